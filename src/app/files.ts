@@ -140,14 +140,10 @@ export const fetchLocal = (
     signal,
   )
 
-/**
- * Returns the local path of a remote file. Returns false if it can't be loaded. An error message has been shown then, unless
- * `signal` was aborted.
- */
-export async function getLocalUrl(url: string, type: CacheType, signal?: AbortSignal) {
+/** Returns the local path of a remote file. Returns false if it can't be loaded. An error message has been shown then. */
+export async function getLocalUrl(url: string, type: CacheType) {
   const page = pageOverlays()
-  const file = await fetchLocal(url, type, { signal })
-  return signal?.aborted && !file.ok ? false : pathOrShowError(file, page)
+  return pathOrShowError(await fetchLocal(url, type), page)
 }
 
 /**

@@ -1,8 +1,8 @@
 /** Overlays and messages that the page provides for an engine. */
 export interface EngineUi {
   /**
-   * Opens a loading overlay that blocks the page. Returns a function that closes this one only. With `cancel`, the back key calls
-   * that function.
+   * Opens a loading overlay that blocks the page. Returns a function that closes this one only. With `cancel`, the back
+   * key calls that function. Editors can also pass their own function, which has other variants.
    */
   showLoading(title: string, variant?: 'plain', cancel?: () => void): () => void
   progress(action: string, percent: string): void

@@ -150,7 +150,7 @@ export function createCarActions({ loaded, tasks, files, ui, environment }: CarA
         loaded()?.car.paint(names, ...how)
       },
       paintParts: (parts) => loaded()?.car.paintParts(parts),
-      applyMaterial(name, path, { keepsLivery } = { keepsLivery: false }) {
+      applyMaterial(name, path, { keepsLivery = false } = {}) {
         if (name !== 'carBody') partsWithMaterial.add(name)
         return load(`material ${name}`, undefined, async ({ car, livery }, task) => {
           const mesh = name === 'carBody' ? car.body : car.find(name)

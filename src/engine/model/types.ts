@@ -79,7 +79,7 @@ export interface CarEngine {
   paint(meshes: string, color: string | false, film?: FilmEffect | false, title?: string): void
   paintParts(parts: readonly { mesh_name: string; color_hex: string }[]): void
   /** Loads a material file and applies its material to a mesh. On the body, it also removes the livery by default. */
-  applyMaterial(mesh: string, materials: string, options?: { keepsLivery: boolean }): Promise<LoadResult>
+  applyMaterial(mesh: string, materials: string, options?: { keepsLivery?: boolean }): Promise<LoadResult>
   flash(mesh: string): Promise<void>
 
   /**

@@ -107,7 +107,7 @@ export function hasMissingFaces(group: Object3D): boolean {
 }
 
 /** Returns true if at least one face of the cubes in a group has a picture. */
-export function hasPictures(group: Object3D): boolean {
+export function hasLoadedFaces(group: Object3D): boolean {
   let isFound = false
   forEachCube(group, ({ planes }) => (isFound ||= planes.some(({ visible }) => visible)))
   return isFound

@@ -24,7 +24,7 @@ import { FRONT } from './firstFrame'
 import { FlatLook } from './flatLook'
 import { LayerLook } from './layerLook'
 import { packFaces } from './packLook'
-import { FaceLoader, hasMissingFaces, hasPictures } from './faceLoader'
+import { FaceLoader, hasLoadedFaces, hasMissingFaces } from './faceLoader'
 import { restorePictures } from './restorePictures'
 import { Tiles } from './tiles'
 import { TILES_PER_VIEW } from './tileSet'
@@ -221,7 +221,7 @@ export class Panorama {
 
   /** True if a look of layers is shown, but none of its pictures could be loaded. */
   get isEmpty() {
-    return !!this.layers && !hasPictures(this.layers)
+    return !!this.layers && !hasLoadedFaces(this.layers)
   }
 
   /** Offers a retry if pictures of the look are missing. Such a look still counts as shown. */

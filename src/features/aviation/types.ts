@@ -24,7 +24,7 @@ export interface AviationPlan {
 }
 export interface AviationPlanSeries {
   title: string
-  plans: AviationPlan[]
+  plans: AviationPlan[] | null
 }
 
 /** Material and color of one part of a seat row, for one angle. The numbers are the levels of `ATTR`. */

@@ -69,7 +69,7 @@ interface SeatLevels {
 export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: SeatContext) {
   const taps = useTaps<keyof SeatLevels | 'interior'>()
   const taskRunner = createTaskRunner(ui, {
-    /** Without a look there is nothing to stay for, so the back key leaves the page. */
+    /** Before the first look is on screen, the back key leaves the page. */
     get isCancelledByBackKey() {
       return !!look.value
     },

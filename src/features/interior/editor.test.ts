@@ -836,8 +836,8 @@ describe('sharing', () => {
 })
 
 describe('saved looks', () => {
-  /** A look made part by part, saved as the first color of a new plan. */
-  async function saved(intervene: (harness: Harness) => void = () => {}) {
+  /** Opens the editor with a look that can be saved in a new plan. */
+  async function readyToSave() {
     const harness = await opened()
     const { editor } = harness
     await editor.openMenu('parts')
@@ -848,8 +848,13 @@ describe('saved looks', () => {
     await savePanel.save()
     savePanel.names.color = '焦糖'
     savePanel.chooseCard(0)
+    return harness
+  }
+  /** A look made part by part, saved as the first color of a new plan. */
+  async function saved(intervene: (harness: Harness) => void = () => {}) {
+    const harness = await readyToSave()
     intervene(harness)
-    await savePanel.save()
+    await harness.editor.savePanel.save()
     return harness
   }
   const colors = (harness: Harness) => harness.shop.collection<UserColor>('userColors').all()
@@ -976,13 +981,8 @@ describe('saved looks', () => {
   ])('if staff %s while a look is being saved, the half-saved color is deleted', async (_, end) => {
     for (const step of ['createUserPlanColor', 'createShare', 'packLook', 'editUserPlanColor']) {
       const slow = held()
-      const harness = await opened()
-      await harness.editor.openMenu('parts')
-      await harness.editor.tools.preview('6k')
-      await makePlan(harness)
+      const harness = await readyToSave()
       const { savePanel } = harness.editor
-      savePanel.names.color = '焦糖'
-      savePanel.chooseCard(0)
       harness.next[step] = slow.step
       void savePanel.save()
       await settle()
@@ -1001,13 +1001,8 @@ describe('saved looks', () => {
     'a cancelled save that ends late doesn’t delete the color that is being saved then: %s',
     async (step) => {
       const [first, second] = [held(), held()]
-      const harness = await opened()
-      await harness.editor.openMenu('parts')
-      await harness.editor.tools.preview('6k')
-      await makePlan(harness)
+      const harness = await readyToSave()
       const { savePanel } = harness.editor
-      savePanel.names.color = '焦糖'
-      savePanel.chooseCard(0)
       harness.next[step] = first.step
       void savePanel.save()
       await settle()

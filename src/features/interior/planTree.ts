@@ -90,7 +90,7 @@ export function usePlanTree(
   const viewpoints = computed(() => titlesOf(current.value, schemeIndex.value))
   const viewpoint = ref(0)
   /** The viewpoint that was selected last, which the next scheme keeps. */
-  let shownView: { title: string | undefined; index: number } | undefined
+  let lastView: { title: string | undefined; index: number } | undefined
 
   /** Set while the previous view loads again after a snapshot from another viewpoint. */
   let restoringView: SchemeView | undefined
@@ -234,14 +234,14 @@ export function usePlanTree(
   ) {
     if (!plan) return
     const isStart =
-      fromFirstView || !shownView || (panorama.shown === 'nothing' && !edition.views.keepsWithoutPicture)
+      fromFirstView || !lastView || (panorama.shown === 'nothing' && !edition.views.keepsWithoutPicture)
     if (panorama.shown !== 'nothing') isHinted.value = false
     const titles = titlesOf(plan, scheme)
     const viewpoint =
       view ??
       (isStart
         ? viewOrFirst(edition.views.first, titles.length)
-        : keepView(titles, shownView!, edition.views.keep))
+        : keepView(titles, lastView!, edition.views.keep))
     await show(task, { plan, scheme, viewpoint }, options)
   }
 
@@ -291,7 +291,7 @@ export function usePlanTree(
     const { schemes } = to.plan
     const color = schemes[to.scheme]
     const rememberView = () =>
-      (shownView = { title: titlesOf(to.plan, to.scheme)[to.viewpoint], index: to.viewpoint })
+      (lastView = { title: titlesOf(to.plan, to.scheme)[to.viewpoint], index: to.viewpoint })
 
     failure.value = undefined
     // On the cutting pages a view may be cut instead of shown, so select it before anything loads.

@@ -119,8 +119,8 @@ export interface HueColor {
   cube_zip: number | string
   is_cube: number
   color_series_id?: number
-  /** Null counts as an empty list. Read it with `itemsOfColor`. */
-  hueGroup: HueGroupItem[]
+  /** Read it with `itemsOfColor`, which leaves out items that belong to no part. */
+  hueGroup: HueGroupItem[] | null
   /** Images of the parts in this color. The second entry shows the trunk mat. */
   productHueImage?: Partial<Record<'image_path' | 'image_surface_path' | 'image_seat_path', string | null>>[]
 }

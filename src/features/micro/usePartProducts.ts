@@ -15,7 +15,7 @@ import { type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { Layer } from '@/engine/panorama/types'
 import type { PartChoice, PartGroup } from '@/features/share/content'
 import { cdnAddress } from '@/net/address'
-import { isSignedOut } from '@/net/apiResult'
+import { isUnanswered } from '@/net/apiResult'
 import { folders } from '@/net/folders'
 import type { MicroContext } from './editorContext'
 import type { BusyAccessory, BusyAttr, BusyLabel, BusyPlanPart, BusyProduct, BusyProductColor } from './types'
@@ -97,7 +97,7 @@ export function usePartProducts(
       const parent_group_id = levels.at(-1)?.list[0]!.group_id
       const answer = await ask('getLabelsByPlanIdAndPartId', { ...params, parent_group_id }, task)
       // Some servers refuse the request if there is no further group.
-      if (!answer.ok && answer.reason === 'refused' && !isSignedOut(answer)) return levels
+      if (!answer.ok && !isUnanswered(answer)) return levels
       const found = task.dataOrStop(answer)
       if (!found) return undefined
       const list = found.labels ?? []

@@ -138,7 +138,7 @@ test('after random taps, the marked entry, picture, name and list of a whole int
       )
       expect(shown).toEqual(expected)
       // Only colors of the zones and tapped colors are applied.
-      const own = zones.colors.flatMap((color) => color!.hueGroup)
+      const own = zones.colors.flatMap((color) => color!.hueGroup ?? [])
       const known = new Set([...own.map((item) => item.attr_name5), ...namesOf(tapCheck.tapped)])
       const applied =
         editor.parts.lines?.flatMap(({ parts }) => parts.map(({ item }) => item.attr_name5)) ?? []
