@@ -2,7 +2,7 @@
 export interface EngineUi {
   /**
    * Opens a loading overlay that blocks the page. Returns a function that closes this one only. With `cancel`, the back
-   * key calls that function. Editors can also pass their own function, which has other variants.
+   * key calls that function. `variant` is only there so that editors can pass their own function.
    */
   showLoading(title: string, variant?: 'plain', cancel?: () => void): () => void
   progress(action: string, percent: string): void

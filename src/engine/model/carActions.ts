@@ -76,6 +76,7 @@ function convertMaterials(root: Object3D) {
     if (!(object instanceof Mesh)) return
     // The reflectivity of unlit materials has another meaning.
     const { reflectivity: _, ...values } = [object.material].flat()[0] as Material & { reflectivity?: number }
+    // The clone has its own id, and doesn't share colors with the model's material.
     object.material = Object.assign(new MeshPhysicalMaterial(), values).clone()
   })
 }

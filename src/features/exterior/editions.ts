@@ -41,8 +41,8 @@ export interface ExteriorEdition {
     inSeries: boolean
     opensSeriesFirst?: boolean
     /**
-     * What opening a series does: keep the applied livery, or always apply the first of the series. "firstOfTapped" also
-     * applies the first, but not if the menu or a brand opens the series, or if it contains the applied livery.
+     * What opening a series does if a livery is on the car: keep it, or apply the first one of the series. With
+     * "firstOfTapped" only a tap on another series applies its first livery. Opening the menu or a brand keeps the old one.
      */
     chosen: 'applied' | 'first' | 'firstOfTapped'
     /** The first tap on the applied livery after opening a menu doesn't remove it. */
@@ -105,7 +105,7 @@ export interface ExteriorEdition {
   /** Options for the content of shares. */
   shareContent: {
     columnAuth?: '3dVR'
-    /** Which product gives the look its name. A livery only does if there is one. */
+    /** Which product gives the look its name. A look without a livery is always named after its film. */
     namedAfter: 'film' | 'livery'
     indexes: 'all' | 'wheels'
     priceList: boolean

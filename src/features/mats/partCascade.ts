@@ -78,7 +78,7 @@ export function createCascade(
   /** Updated when a color is applied. */
   last: LastLevels,
   applyUpdate: (update: MatUpdate) => void,
-  /** Passed on to `loadExistingLayers`. */
+  /** True if staff have only opened the part, and haven't tapped an option or a color. */
   isOpening: boolean,
 ): Cascade<MatLevels> {
   const { edition, ask } = editorContext
