@@ -50,9 +50,9 @@ export function useQrSignIn(enter: () => Promise<boolean>) {
         showToast({ title: '二维码已被使用，重新获取', durationMs: 3000 })
         return follow(ASK_AGAIN_MS)
       }
-      const isUnanswered = answer.reason !== 'refused'
-      failures = isUnanswered ? failures + 1 : 0
-      const isRefused = !isUnanswered && answer.code !== 2
+      const isLost = answer.reason !== 'refused'
+      failures = isLost ? failures + 1 : 0
+      const isRefused = !isLost && answer.code !== 2
       if (isRefused || failures === MAX_LOST) return void (state.value = 'missing')
       await pause(ASK_AGAIN_MS, signal)
     }
