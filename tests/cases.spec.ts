@@ -12,7 +12,7 @@ test('a case shows the shop’s description without its scripts', async ({ page,
   await expect(page.getByText('即将开放，敬请期待')).toBeVisible()
 })
 
-test('a wide picture of a case has the screen’s width and keeps its proportions', async ({
+test('wide pictures of a case fit the screen and keep their proportions', async ({
   page,
   shop,
   openPage,
@@ -20,12 +20,14 @@ test('a wide picture of a case has the screen’s width and keeps its proportion
   const picture = sharp({ create: { width: 800, height: 100, channels: 3, background: 'red' } })
   const body = await picture.png().toBuffer()
   await page.route('**/wide.png', (route) => route.fulfill({ contentType: 'image/png', body }))
-  const description = '<p>三天完工</p>'
+  const description = `<img src="${shop.origin}/wide.png" width="1600" height="200">`
   await shop.answer('getCase', { title: '焦糖棕座舱', cover_url: '', description, images_url: ['wide.png'] })
   await openPage(page, '/pages/v2/caseDetails', { id: 1 })
   await expect
     .poll(() => page.locator('article > img').boundingBox())
     .toMatchObject({ width: 1280, height: 160 })
+  const { width, height } = (await page.locator('.text img').boundingBox())!
+  expect(width / height).toBeCloseTo(8)
 })
 
 test('links of a case open outside the app, and its styles don’t change the rest of the page', async ({
