@@ -131,6 +131,18 @@ describe('plans, schemes and viewpoints', () => {
     expect(tiles(harness)).toBe('10102/1010201/0')
   })
 
+  test('the title of the car is known before its first picture arrives', async () => {
+    const harness = createInteriorHarness()
+    const schemes = held()
+    harness.next.getVrColors = schemes.step
+    void harness.editor.start()
+    await settle()
+    expect([harness.editor.tree.current, harness.editor.tree.product?.title]).toEqual([
+      undefined,
+      'S7 2026款',
+    ])
+  })
+
   test('choosing another plan cancels a pending tap on a scheme', async () => {
     const harness = await opened()
     harness.editor.tree.chooseScheme(3)

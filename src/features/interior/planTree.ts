@@ -18,7 +18,7 @@ import {
   viewOrFirst,
   viewTitles,
 } from './rules'
-import type { BestColor, VrParts, VrPlan, VrPlanSeries, VrPlanTop, VrView } from './types'
+import type { BestColor, VrParts, VrPlan, VrPlanSeries, VrPlanTop, VrProduct, VrView } from './types'
 
 const NO_PLANS = '该车型暂无方案数据'
 const NO_SERIES = '该分类暂无数据'
@@ -79,6 +79,8 @@ export function usePlanTree(
   const isPlanLoading = computed(() => loading.value !== undefined)
   /** The plan on screen. If there is no picture, the one that was tapped last. */
   const current = shallowRef<OpenPlan>()
+  /** The car's record. It arrives before the first picture. */
+  const product = shallowRef<VrProduct>()
 
   const schemes = computed(() => current.value?.schemes ?? [])
   const schemeIndex = ref(0)
@@ -199,6 +201,7 @@ export function usePlanTree(
     const schemesRequest = host.productNamed() ? askSchemes() : undefined
     const parts = task.dataOrStop(await ask('getVrPartsAndOthers', body, task))
     if (!parts) return
+    product.value = parts.product
     host.onProductLoaded?.(parts.product)
     task.showLoading('加载中')
     const offered = task.dataOrStop(await (schemesRequest ?? askSchemes()))
@@ -345,6 +348,7 @@ export function usePlanTree(
     loadingPlan: computed(() => (isPlanLoading.value ? position.value.plan : -1)),
     isPlanLoading,
     current,
+    product,
     schemes,
     schemeIndex,
     scheme,
