@@ -54,7 +54,7 @@ export default defineConfig({
             {
               name: 'pictures',
               priority: 1,
-              test: /fflate|src\/engine\/(?:core\/(?:archive|canvas|pictures|tasks)|panorama\/(?:cutAside|faces|firstPicture|interiorEngine|softFaces|tileSet)|cutter\/(?!faceWorker))/,
+              test: /fflate|src\/engine\/(?:core\/(?:archive|canvas|pictures)|panorama\/(?:cutInWorker|faces|firstFrame|interiorEngine|lowResFaces|tileSet)|cutter\/(?!faceWorker))/,
             },
             {
               name: 'three',

@@ -90,7 +90,7 @@ async function printMemory(browser: Browser, address: string, shop: string) {
           const wheels = { id: 1, type_id: 11, model_path: `uploads/models/wheels/${design}.glb` }
           await car.applyAccessory(wheels, 'uploads/models/wheels.json')
           car.view.loop.drawNow()
-          car.takeOff(11)
+          car.removeAccessory(11)
           if (!combined.interior.panorama?.state.look) {
             await combined.interior.start({ img_path: `${folder}cube_`, img_vague: `${folder}vague_` })
             // Loads all tiles. They stay in memory while the interior is closed.

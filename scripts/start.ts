@@ -13,7 +13,10 @@ const { values: options } = parseArgs({
     /** Serves `dist` without building it first. */
     'as-built': { type: 'boolean' },
     quiet: { type: 'boolean' },
-    /** Factor on the size of drawn pictures, from 0 to 1. If set, pictures are only drawn on request. */
+    /**
+     * Factor on the size of drawn pictures, from 0 to 1. If set, requests draw no further pictures in advance. Without
+     * `quiet`, some are still drawn at the start.
+     */
     scale: { type: 'string' },
     /** Offers the app an update of this version. */
     update: { type: 'string' },

@@ -172,8 +172,8 @@ export function createPanoramaHarness({ accountId = 101, chance }: Pick<Options,
       toast: (text) => void engineToasts.push(text),
       showLoading: (title) => openLoading(title),
       progress(title) {
-        const before = loadings.splice(0).findLast(({ end }) => end)
-        endProgress = openLoading(title, before?.end)
+        const before = loadings.splice(0).findLast(({ cancel }) => cancel)
+        endProgress = openLoading(title, before?.cancel)
       },
       endProgress: () => endProgress(),
     },
@@ -304,7 +304,7 @@ export function createInteriorHarness({
     const hasLook = panorama.shown !== 'nothing'
     if (cancel()) return false
     if (loadings.length > 0) {
-      const end = loadings.find((cover) => cover.end)?.end
+      const end = loadings.find((cover) => cover.cancel)?.cancel
       if (end) end()
       else if (hasLook) void ui.confirm(LEAVE_CONFIRMATION).then((isConfirmed) => isConfirmed && ui.dispose())
       else ui.dispose()

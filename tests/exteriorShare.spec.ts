@@ -40,7 +40,7 @@ const codeOnScreen = async (page: Page) => {
   return (await readQrCode(await code.screenshot()))!
 }
 /** Returns the path of the picture that a download code leads to. */
-const offered = (shop: Shop, address: string) => {
+const downloadedPicture = (shop: Shop, address: string) => {
   const start = `${shop.origin}/share_web/downloadImg.html?img_path=${shop.origin}/`
   expect(address.startsWith(start)).toBe(true)
   return shop.file(address.slice(start.length))
@@ -66,7 +66,7 @@ for (const [route, own] of [
     const shopData = { company: 'A&share_id=9#%有限公司', phone: '13800000001', shareType: 0, share_id: id }
     await openPage(page, `/pages/v2/${route}`, { ...shopData, ...own(look) })
     await page.getByRole('button', { name: '保存图片' }).click()
-    const poster = (await offered(shop, await codeOnScreen(page)))!
+    const poster = (await downloadedPicture(shop, await codeOnScreen(page)))!
     await page.goto((await readQrCode(poster))!)
     await expect(page.getByRole('heading', { name: '珠光 100% 系列' })).toBeVisible()
     await expect(page.getByText('澜膜 · 珠光系列 · 钛灰 #7')).toBeVisible()
@@ -90,7 +90,7 @@ test('a price list is saved as a picture and can be ordered again after "取消"
   const address = await codeOnScreen(page)
   const [share] = await storedShares(shop)
   expect(share!.plan_id).toBe('false')
-  expect(await readQrCode((await offered(shop, address))!)).toContain(`s=${share!.key}`)
+  expect(await readQrCode((await downloadedPicture(shop, address))!)).toContain(`s=${share!.key}`)
   const listPath = async () =>
     (JSON.parse((await storedShares(shop))[0]!.content) as ExteriorShareContent).list_path
   await expect.poll(async () => address.endsWith(`=${await listPath()}`)).toBe(true)
@@ -179,6 +179,6 @@ for (const { route, shows, hides } of [
     await page.getByRole('button', { name: '重新加载' }).click()
     await expect(page.getByRole('button', { name: '重新加载' })).toHaveCount(0)
     await page.getByRole('button', { name: '保存清单图' }).click()
-    expect(await offered(shop, await codeOnScreen(page))).toBeTruthy()
+    expect(await downloadedPicture(shop, await codeOnScreen(page))).toBeTruthy()
     expect(await storedShares(shop)).toHaveLength(0)
   })

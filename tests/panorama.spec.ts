@@ -80,7 +80,7 @@ test('only visible tiles are downloaded, at the start and after a drag, and neve
     return (await shop.requests(tiles(CARAMEL), 1)).map(({ path }) => path.split('cube_')[1]!)
   }
   const first = await fetched()
-  expect([...first].sort()).toEqual((await state(page)).isLoaded)
+  expect([...first].sort()).toEqual((await state(page)).loadedTiles)
   // Face 2 is behind the camera.
   expect(first.filter((name) => name.startsWith('2_'))).toEqual([])
   await swipe(page, 300)
@@ -105,7 +105,7 @@ test('what the page requests while tiles wait for a connection is sent before th
   await shop.requests('requested-later', 1)
   const tilesBefore = (await shop.requests(tiles(CARAMEL))).length
   expect(tilesBefore).toBeLessThan(12)
-  await expect.poll(async () => (await state(page)).isLoaded.length).toBeGreaterThan(tilesBefore)
+  await expect.poll(async () => (await state(page)).loadedTiles.length).toBeGreaterThan(tilesBefore)
 })
 
 test('a scheme chosen while tiles are loading replaces the whole view', async ({ page, shop }) => {
@@ -149,7 +149,7 @@ test('a scheme without pictures shows a message and keeps the view', async ({ pa
   await expect(page.getByText('加载中')).toBeHidden()
   expect(await difference(page, schemeLook(CARAMEL))).toBeLessThan(SOFT)
   await page.getByRole('button', { name: '象牙白' }).click()
-  await expect.poll(async () => (await state(page)).isLoaded.length).toBeGreaterThan(0)
+  await expect.poll(async () => (await state(page)).loadedTiles.length).toBeGreaterThan(0)
 })
 
 test('rendering stops half a minute after the last drag and restarts with a drag or rotation', async ({
@@ -496,12 +496,12 @@ test('a shifted picture loads its visible tiles without a drag, and snapshots ar
     return sharp(picture).removeAlpha().raw().toBuffer()
   }
   const poster = await snapshot()
-  const { isLoaded: before } = await state(page)
+  const { loadedTiles: before } = await state(page)
   await resting(page)
   const middle = await pixelsAt(240)
 
   await page.evaluate(() => window.engine.setPictureShift(400))
-  await expect.poll(async () => (await state(page)).isLoaded.length).toBeGreaterThan(before.length)
+  await expect.poll(async () => (await state(page)).loadedTiles.length).toBeGreaterThan(before.length)
   await expect
     .poll(async () => {
       const moved = await pixelsAt(640)
@@ -514,7 +514,7 @@ test('a shifted picture loads its visible tiles without a drag, and snapshots ar
 test('a snapshot has the exact size and high resolution up to its edges', async ({ page }) => {
   await openPanorama(page)
   await page.evaluate(() => window.engine.panorama.loadVisibleTiles())
-  const { length } = (await state(page)).isLoaded
+  const { length } = (await state(page)).loadedTiles
   for (const [size, width, height] of [
     ['share', 1600, 900],
     ['cover', 600, 323],
@@ -530,7 +530,7 @@ test('a snapshot has the exact size and high resolution up to its edges', async 
     expect(picture).toEqual([width, height])
   }
   // After a drag, tiles that are only partly visible aren't loaded.
-  expect((await state(page)).isLoaded.length).toBeGreaterThan(length)
+  expect((await state(page)).loadedTiles.length).toBeGreaterThan(length)
 })
 
 test('many looks need no more memory than the first', async ({ page, shop }) => {
@@ -567,7 +567,7 @@ test('the picture is restored after the WebGL context was lost, also without a n
   await loseOffline()
   const soft = await difference(page, schemeLook(CARAMEL))
   expect(soft).toBeLessThan(SOFT)
-  expect((await state(page)).isLoaded).toEqual([])
+  expect((await state(page)).loadedTiles).toEqual([])
   await offline(false)
   await expect.poll(() => difference(page, schemeLook(CARAMEL))).toBeLessThan(SHARP)
 

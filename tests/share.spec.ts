@@ -59,7 +59,7 @@ const scanOnScreen = async (page: Page) => {
   return (await readQrCode(await code.screenshot()))!
 }
 /** Returns the path of the picture that a download code leads to. */
-const offered = (shop: Shop, address: string) => {
+const downloadedPicture = (shop: Shop, address: string) => {
   const start = `${shop.origin}/share_web/downloadImg.html?img_path=${shop.origin}/`
   expect(address.startsWith(start)).toBe(true)
   return shop.file(address.slice(start.length))
@@ -71,7 +71,7 @@ test('a poster can be saved with a phone, and its code opens the look', async ({
   const sheet = await open('pages/v2/share', { ...(await storedLook(shop)), shareType: 0 })
   async function save() {
     await sheet.getByRole('button', { name: '保存图片' }).click()
-    const picture = (await offered(shop, await scanOnScreen(page)))!
+    const picture = (await downloadedPicture(shop, await scanOnScreen(page)))!
     await page.getByRole('button', { name: '关闭' }).click()
     return picture
   }
@@ -106,7 +106,7 @@ test('the phone page shows the look from the interior editor', async ({ page, sh
   await editor.getByRole('button', { name: '展开' }).tap()
   await editor.getByRole('button', { name: '清单' }).tap()
   await page.getByRole('button', { name: '保存图片' }).tap()
-  expect(await offered(shop, await scanOnScreen(page))).toBeTruthy()
+  expect(await downloadedPicture(shop, await scanOnScreen(page))).toBeTruthy()
   await page.getByRole('button', { name: '关闭' }).tap()
   await page.getByRole('button', { name: '微信好友' }).tap()
   await page.goto(await scanOnScreen(page))
@@ -121,7 +121,7 @@ test('a list with forty rows is complete and stored with the share', async ({ pa
   const sheet = await open('pages/v2/share', { ...look, shareType: 1 })
   await sheet.getByRole('button', { name: '保存图片' }).click()
   const address = await scanOnScreen(page)
-  const list = (await offered(shop, address))!
+  const list = (await downloadedPicture(shop, address))!
   const { width, height } = await sharp(list).metadata()
   expect(width).toBe(984)
   expect(height).toBeGreaterThan((984 * 312) / 512 + 40 * 80 + 164)
@@ -313,7 +313,7 @@ test('a plan list is saved as a picture only when all its pictures have loaded',
   const planList = encodeURIComponent(`<img src="${shop.origin}/uploads/images/leather.png">`)
   const sheet = await open('pages/v2/planShare', { ...(await storedLook(shop, { planList })), shareType: 1 })
   await sheet.getByRole('button', { name: '保存图片' }).click()
-  const list = (await offered(shop, await scanOnScreen(page)))!
+  const list = (await downloadedPicture(shop, await scanOnScreen(page)))!
   const { data } = await sharp(list).raw().toBuffer({ resolveWithObject: true })
   const isRed = (_: number, i: number) =>
     i % 3 === 0 && data[i]! > 220 && data[i + 1]! < 40 && data[i + 2]! < 40
@@ -360,7 +360,7 @@ test('the plan list of a firm edition is stored before it is ordered or saved as
   await says(page, '提交成功')
   await expect(sheet.getByRole('img', { name: '二维码' })).toHaveCount(0)
   await sheet.getByRole('button', { name: '保存清单' }).click()
-  const list = (await offered(shop, await scanOnScreen(page)))!
+  const list = (await downloadedPicture(shop, await scanOnScreen(page)))!
   const stored = await shop.records<{ key: string }>('shares')
   expect(stored).toMatchObject([{ product_id: 111, plan_id: 1 }])
   expect(await readQrCode(list)).toContain(`s=${stored[0]!.key}`)

@@ -93,7 +93,7 @@ export function boot(layout: CabinLayout): Solid[] {
 
 /** The rear end of the car around the open boot, cut off above the side trims. */
 export function tail({ cargo, width, rear }: CabinLayout): Solid {
-  const [onlySurface, gloss, plastic] = [surfaceId('hood'), surfaceId('gloss'), surfaceId('plastic')]
+  const [carPaint, gloss, plastic] = [surfaceId('carPaint'), surfaceId('gloss'), surfaceId('plastic')]
   const low = cargo.height
   const [from, to] = [cargo.from + 0.16, rear + 0.13]
   const top = low + 0.3
@@ -119,7 +119,7 @@ export function tail({ cargo, width, rear }: CabinLayout): Solid {
     },
     surface(x, y, z, to) {
       const isLamp = Math.abs(x) > width - 0.16 && z > rear - 0.12 && Math.abs(y - low + 0.03) < 0.055
-      to.id = y < 0.2 || z < from ? plastic : isLamp ? gloss : onlySurface
+      to.id = y < 0.2 || z < from ? plastic : isLamp ? gloss : carPaint
     },
   }
 }

@@ -108,7 +108,7 @@ export function palette(originalColors: OriginalColors, look: Look): Palette {
     chrome: createMaterial('#5b5e62', undefined, 0.75),
     carpet: createMaterial('#1c1c1e', 'cloth', 0.04),
     seal: createMaterial('#0d0e0f', undefined, 0.5),
-    hood: createMaterial(originalColors.paint, undefined, 1.2),
+    carPaint: createMaterial(originalColors.paint, undefined, 1.2),
     mirror: createMaterial('#07080a', undefined, 0.85),
     lamp: createMaterial('#fff1d8', undefined, 0.2),
     belt: createMaterial('#1b1c1e', 'cloth', 0.2),

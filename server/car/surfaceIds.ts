@@ -39,7 +39,7 @@ const FIXED = [
   'carpet',
   'seal',
   'outside',
-  'hood',
+  'carPaint',
   'screen',
   'cluster',
   'mirror',

@@ -16,7 +16,7 @@ const TEXTURE_UNIT = 0.00025
 
 const SHINY = new Set((['chrome', 'stay', 'mirror', 'screen', 'cluster'] as const).map(surfaceId))
 const GLASS = surfaceId('outside')
-const BONNET = surfaceId('hood')
+const CAR_PAINT = surfaceId('carPaint')
 const GROUND = surfaceId('ground')
 const SCREENS = new Set([surfaceId('screen'), surfaceId('cluster')])
 
@@ -223,7 +223,7 @@ export class Tracer {
         dy + (2 * facing * ny) / size,
         dz + (2 * facing * nz) / size,
       ] as const
-      to[at] = BONNET
+      to[at] = CAR_PAINT
       to[at + 1] = toLightUnits(0.05)
       to[at + 2] = toLightUnits(
         (0.04 + 0.6 * Math.pow(1 - clamp(facing, 0, 1), 4)) * skyLight(...mirrored) * 0.13,

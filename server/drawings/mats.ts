@@ -278,15 +278,15 @@ export default defineDrawings([
     draw([, id]) {
       const inlays = MAT_PARTS.find(({ named }) => named === 'pk')!.patterns
       const option = [...inlays, PLAIN.noHighSide].find((entry) => entry.id === Number(id))
-      const [hide, carpet] = [
+      const [leather, carpet] = [
         { material: 'lizhiwen', color: 'yueyinghui' },
         { material: 'siquan', color: 'shenkonghei' },
       ]
       const look: Look = {
-        ...all(['jd_dc', 'jd_bb'], hide),
+        ...all(['jd_dc', 'jd_bb'], leather),
         ...all(['jd_mc', 'jd_pk', 'jd_pkd'], carpet),
         // A dark side would be hard to see on the floor.
-        jd_gb: option === PLAIN.noHighSide ? carpet : hide,
+        jd_gb: option === PLAIN.noHighSide ? carpet : leather,
         ...all(INLAYS[option?.named ?? ''] ?? [], { material: 'mlnappa', color: 'luoricheng' }),
       }
       return option && tile(MAT_CARS[0]!, COLOR_SETS.graphite, look, matJob)

@@ -38,7 +38,7 @@ export async function writeGlb(nodes: ModelNode[]): Promise<Buffer> {
     document.createAccessor().setType(type).setArray(array).setBuffer(buffer)
 
   function meshOf({ name, part, picture, isPainted }: ModelNode) {
-    const { points, normals, uvs, light, triangles } = part!
+    const { points, normals, uvs, ambientOcclusion, triangles } = part!
     const primitive = document
       .createPrimitive()
       .setIndices(accessor('SCALAR', new Uint32Array(triangles)))
@@ -51,7 +51,7 @@ export async function writeGlb(nodes: ModelNode[]): Promise<Buffer> {
     if (isPainted)
       primitive.setAttribute(
         'TEXCOORD_1',
-        accessor('VEC2', new Float32Array(light.flatMap((value) => [value, 0.5]))),
+        accessor('VEC2', new Float32Array(ambientOcclusion.flatMap((value) => [value, 0.5]))),
       )
     const material = document.createMaterial(name)
     if (picture) {
@@ -97,12 +97,14 @@ export async function readNodes(file: Uint8Array): Promise<ModelNode[]> {
     const part = new MeshBuilder()
     const [primitive] = mesh.listPrimitives()
     const read = (name: string) => primitive!.getAttribute(name)
-    const [points, normals, sheet, light] = ['POSITION', 'NORMAL', 'TEXCOORD_0', 'TEXCOORD_1'].map(read)
+    const [points, normals, uv, ambientOcclusion] = ['POSITION', 'NORMAL', 'TEXCOORD_0', 'TEXCOORD_1'].map(
+      read,
+    )
     for (let i = 0; i < points!.getCount(); i++)
       part.add(
         [points!.getElement(i, [0, 0, 0]), normals!.getElement(i, [0, 0, 0])],
-        sheet?.getElement(i, [0, 0]),
-        light?.getElement(i, [0, 0])[0],
+        uv?.getElement(i, [0, 0]),
+        ambientOcclusion?.getElement(i, [0, 0])[0],
       )
     for (const corner of primitive!.getIndices()!.getArray()!) part.triangles.push(corner)
     return part

@@ -9,13 +9,13 @@ export class MeshBuilder {
   readonly normals: Point[] = []
   /** Texture coordinates and ambient occlusion of the points. */
   readonly uvs: [number, number][] = []
-  readonly light: number[] = []
+  readonly ambientOcclusion: number[] = []
   readonly triangles: number[] = []
 
-  add([point, normal]: Vertex, sheet: [number, number] = [0, 0], light = 1): number {
+  add([point, normal]: Vertex, uv: [number, number] = [0, 0], ambientOcclusion = 1): number {
     this.normals.push(normal)
-    this.uvs.push(sheet)
-    this.light.push(light)
+    this.uvs.push(uv)
+    this.ambientOcclusion.push(ambientOcclusion)
     return this.points.push(point) - 1
   }
 
@@ -36,10 +36,10 @@ export class MeshBuilder {
   }
 
   /** Adds a grid of quads. */
-  grid(rows: number, columns: number, at: (row: number, column: number) => Vertex, sheet?: typeof planarUv) {
+  grid(rows: number, columns: number, at: (row: number, column: number) => Vertex, uv?: typeof planarUv) {
     const first = this.points.length
     for (let i = 0; i <= rows; i++)
-      for (let j = 0; j <= columns; j++) this.add(at(i, j), sheet?.(i / rows, j / columns))
+      for (let j = 0; j <= columns; j++) this.add(at(i, j), uv?.(i / rows, j / columns))
     for (let i = 0; i < rows; i++)
       for (let j = 0; j < columns; j++) {
         const a = first + i * (columns + 1) + j
@@ -126,7 +126,7 @@ export class MeshBuilder {
   append(other: MeshBuilder, move: (spot: Vertex) => Vertex = (spot) => spot) {
     const first = this.points.length
     other.points.forEach((point, i) =>
-      this.add(move([point, other.normals[i]!]), other.uvs[i], other.light[i]),
+      this.add(move([point, other.normals[i]!]), other.uvs[i], other.ambientOcclusion[i]),
     )
     for (let i = 0; i < other.triangles.length; i += 3) {
       const [a, b, c] = other.triangles.slice(i, i + 3) as Point

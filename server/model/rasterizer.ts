@@ -188,7 +188,8 @@ export function rasterize(
     for (let k = 0; k < 3; k++) view[k]! /= length
     normalAt(mesh, i, u, v, normal)
     if (surface.side === 2 && dot(normal, view) > 0) for (let k = 0; k < 3; k++) normal[k] = -normal[k]!
-    const occlusion = part.light[a]! * u + part.light[b]! * v + part.light[c]! * w
+    const occlusion =
+      part.ambientOcclusion[a]! * u + part.ambientOcclusion[b]! * v + part.ambientOcclusion[c]! * w
     for (let k = 0; k < 2; k++)
       color[3 + k] = part.uvs[a]![k]! * u + part.uvs[b]![k]! * v + part.uvs[c]![k]! * w
     for (let k = 0; k < 3; k++) baseColor[k] = shadingInput.color[k]!

@@ -24,10 +24,14 @@ const group = (id: number, title: string, titles: string[]) => ({
   labels: titles.map((label, i): MicroLabel => ({ id: id * 10 + i + 1, title: label, group_id: id })),
 })
 const STYLE = group(71, '款式', ['绗缝', '素面'])
-const HIDE = group(72, '面料', ['NAPPA', '麂皮'])
+const FABRIC = group(72, '面料', ['NAPPA', '麂皮'])
 const FLOOR = group(73, '面层', ['丝圈', '长绒'])
 /** Groups of labels that filter a part's products. Steering wheels have none. */
-export const LABEL_GROUPS: Record<string, (typeof STYLE)[]> = { zd: [STYLE, HIDE], mb: [HIDE], jd: [FLOOR] }
+export const LABEL_GROUPS: Record<string, (typeof STYLE)[]> = {
+  zd: [STYLE, FABRIC],
+  mb: [FABRIC],
+  jd: [FLOOR],
+}
 
 interface Product {
   n: number

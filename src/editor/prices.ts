@@ -93,9 +93,9 @@ export function useShopPrices(kind: keyof typeof endpointsByKind, { ask, ui, onS
       return [[Number(id), { id: price.id, price: String(price.price || '') }]]
     })
   /** Loads prices into the cache, also for a list that isn't shown. */
-  async function fetchPrices(scope: FormValues, ids: number[], limits?: AskOptions) {
+  async function fetchPrices(scope: FormValues, ids: number[], options?: AskOptions) {
     const before = prices.value
-    const result = await ask(load, { ...scope, [list]: ids.join(',') }, limits)
+    const result = await ask(load, { ...scope, [list]: ids.join(',') }, options)
     if (!result.ok) return result
     const loaded = new Map(toShopPrices(result.data))
     // A price that was saved during the request is newer than the loaded one.
@@ -145,9 +145,9 @@ export function useShopPrices(kind: keyof typeof endpointsByKind, { ask, ui, onS
      * Loads a price if it is missing, because a missing price doesn't mean that there is none. Returns false if there
      * was no response; an error message has been shown then.
      */
-    async ensureLoaded(id: number, scope: FormValues, limits: AskOptions): Promise<boolean> {
+    async ensureLoaded(id: number, scope: FormValues, options: AskOptions): Promise<boolean> {
       if (prices.value.has(keyOf(scope, id))) return true
-      const result = await fetchPrices(scope, [id], limits)
+      const result = await fetchPrices(scope, [id], options)
       if (!isUnanswered(result)) return true
       showError(result)
       return false

@@ -19,9 +19,9 @@ interface PostOptions extends TimeoutOptions {
 /** Sends a signed POST request. The promise never rejects; a failure is returned as a result. */
 export const post = <T>(
   address: string,
-  { sessionKey, body, ...limits }: PostOptions,
+  { sessionKey, body, ...options }: PostOptions,
 ): Promise<PostResult<T>> =>
-  withTimeout(limits, async (signal): Promise<PostResult<T>> => {
+  withTimeout(options, async (signal): Promise<PostResult<T>> => {
     const headers = { ...signedHeader(sessionKey), 'Content-Type': 'application/x-www-form-urlencoded' }
     const httpResponse = await (typeof body === 'string'
       ? fetch(address, { method: 'POST', headers, body, signal })

@@ -68,7 +68,7 @@ export interface Settings {
   tables: Partial<Record<FirmTable, number[]>>
 }
 
-/** Tables of firm ids (`factory.id`). Each table switches a feature on or selects an edition, see `inTable`. */
+/** Tables of firm ids (`factory.id`). Each table switches a feature on or off, or selects an edition, see `inTable`. */
 export type FirmTable =
   | 'editionLchn'
   | 'editionShlg'

@@ -5,8 +5,9 @@ import { overlays } from './overlays/state'
 
 /** Adapts the web page's overlays and dialog to the functions that editors use. */
 export const editorUi = createPageUi({
-  showLoading: (title, look, end) => (look === 'dark' ? showLoading3 : showLoading)(title, undefined, end),
-  progress: (action, end) => initShowLoading(action, ' 0%', end),
+  showLoading: (title, variant, cancel) =>
+    (variant === 'dark' ? showLoading3 : showLoading)(title, undefined, cancel),
+  progress: (action, cancel) => initShowLoading(action, ' 0%', cancel),
   toast(text, ms) {
     // Don't replace the message about a timeout, which the request itself has shown.
     const isReported = overlays.toast.isShown && overlays.toast.text === '请求超时'

@@ -31,8 +31,8 @@ export function usePageStart() {
 }
 
 /** Loads the signed-in account. Shows no error message; that is up to the caller. */
-export const loadAccount = async (limits?: { signal?: AbortSignal }) =>
-  requireData(await ask('userInfo', undefined, limits))
+export const loadAccount = async (options?: { signal?: AbortSignal }) =>
+  requireData(await ask('userInfo', undefined, options))
 
 /** A tip that appears at every start until it has been dismissed five times. */
 function useTip(key: string) {

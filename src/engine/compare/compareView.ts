@@ -33,7 +33,6 @@ export class CompareView {
       open.add(() => (container.style.position = ''))
     }
     const canvas = document.createElement('canvas')
-    canvas.dataset.half = 'unchanged'
     // Keep it transparent until it is drawn, so that the screen splits only when both halves are ready.
     canvas.style.cssText =
       'position:absolute;left:0;top:0;width:50%;height:100%;pointer-events:none;opacity:0;box-shadow:1px 0 rgb(255 255 255/65%)'

@@ -40,7 +40,10 @@ export class Archive {
     return new Blob([...this.entries, directory, end], { type: 'application/zip' })
   }
 
-  /** fflate only packs all files at once, so pack an archive with this file alone and take its entry and its record. */
+  /**
+   * Packs an archive with this file alone, and takes its entry and its record. The stream of fflate can't be used, because
+   * it writes sizes after the content.
+   */
   private write(path: string, bytes: Uint8Array) {
     const single = zipSync({ [path]: bytes }, { level: 0 })
     const entryBytes = new DataView(single.buffer).getUint32(

@@ -188,7 +188,7 @@ export function createCarActions({ loaded, tasks, files, ui, environment }: CarA
             if (file) reportMissingPictures(file)
           }
         }),
-      takeOff(type) {
+      removeAccessory(type) {
         tasks.end(`type ${type}`)
         change(({ accessories, colorMix }) => {
           accessories.remove(Number(type))

@@ -23,7 +23,7 @@ export interface CombinedEngine {
 export function createCombinedEngine(profile: CarProfileName, options: CarEngineOptions): CombinedEngine {
   const car = createCarEngine(profile, options)
   const { stage, view } = car
-  const { seat: startPose } = carProfiles[profile]
+  const { interiorStartPose: startPose } = carProfiles[profile]
   const panorama = new Panorama(stage, { ...startOptions, startPose, idleStopMs: null })
   const dispose = () => {
     panorama.dispose()

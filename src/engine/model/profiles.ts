@@ -26,7 +26,7 @@ export interface CarProfile {
   /** Scenes limit the vertical angle of the camera. */
   scenesLimitTilt: boolean
   /** First camera pose in the interior panorama. */
-  seat: PanoramaOptions['startPose']
+  interiorStartPose: PanoramaOptions['startPose']
 }
 
 const exterior: CarProfile = {
@@ -41,7 +41,7 @@ const exterior: CarProfile = {
   liveryHasAoMap: true,
   decals: 'lit',
   scenesLimitTilt: true,
-  seat: 'front',
+  interiorStartPose: 'front',
 }
 
 const combined: CarProfile = {
@@ -67,7 +67,7 @@ const shlg: CarProfile = {
   splitAoMap: 'own',
   splitEntry: 'paint',
   liveryHasAoMap: false,
-  seat: {
+  interiorStartPose: {
     fov: 90,
     position: { x: 1.0045297059623657, y: -0.5819065699206598, z: -0.9083927374700804 },
   },

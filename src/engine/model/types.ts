@@ -88,7 +88,7 @@ export interface CarEngine {
    */
   applyAccessory(accessory: Accessory, materials: string): Promise<LoadResult>
   /** Removes the accessory of a type and shows the original part again. */
-  takeOff(type_id: number): void
+  removeAccessory(type_id: number): void
   setTrack(step: number): void
   setCamber(step: number): void
   setHeight(offset: number, fixedMeshes?: string): void

@@ -25,11 +25,11 @@ export class FaceLoader {
 
   /** Loads the faces of a new cube. `settled` is called after each face. Missing faces stay empty until `loadMissing` finds them. */
   async loadCube(cube: FaceCube, faces: Faces, signal: AbortSignal, settled?: () => void) {
-    const painted = FACES.map(async (face) => {
-      await this.paint(cube, face, faces, signal)
+    const loads = FACES.map(async (face) => {
+      await this.loadFace(cube, face, faces, signal)
       settled?.()
     })
-    await Promise.all(painted)
+    await Promise.all(loads)
   }
 
   /** Keeps the compressed pictures of a group in main memory, and loads them from there, until `forget` is called. */
@@ -65,14 +65,14 @@ export class FaceLoader {
     const loads: Promise<boolean>[] = []
     forEachCube(group, (cube) =>
       cube.sources.forEach((faces, i) => {
-        if (!cube.planes[i]!.visible) loads.push(this.paint(cube, FACES[i]!, faces, signal))
+        if (!cube.planes[i]!.visible) loads.push(this.loadFace(cube, FACES[i]!, faces, signal))
       }),
     )
     return (await Promise.all(loads)).every((isSent) => isSent)
   }
 
   /** Shows a picture on one face. If it is missing, the face stays empty. Returns false if the server failed to send it. */
-  private async paint(cube: FaceCube, face: Face, faces: Faces, signal: AbortSignal): Promise<boolean> {
+  private async loadFace(cube: FaceCube, face: Face, faces: Faces, signal: AbortSignal): Promise<boolean> {
     const address = facePicture(faces, face)
     /** True if the face got another color or the cube was removed while the picture was loading. New cubes have no source. */
     const isReplaced = () => !!cube.sources[face] && (cube.sources[face] !== faces || !cube.parent)

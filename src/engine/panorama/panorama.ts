@@ -21,7 +21,7 @@ import { type FaceRecipe, MissingPicture, recipe } from './composeFaces'
 import { FaceCube } from './faceCube'
 import { facePicture, type Faces, FACES, type HdSize } from './faces'
 import { FRONT } from './firstFrame'
-import { FlatLook } from './flatLook'
+import { MergedLook } from './mergedLook'
 import { LayerLook } from './layerLook'
 import { packFaces } from './packLook'
 import { FaceLoader, hasLoadedFaces, hasMissingFaces } from './faceLoader'
@@ -58,9 +58,9 @@ export class Panorama {
   private readonly contextRecovery: ContextRecovery
   private readonly view: View
   private shown: PanoramaView | null = null
-  private look: Tiles | LayerLook | FlatLook | null = null
+  private look: Tiles | LayerLook | MergedLook | null = null
   /** Staff may go back to it after a high-resolution picture, maybe without a network. */
-  private lastMerged: FlatLook | undefined
+  private lastMerged: MergedLook | undefined
   private lastMergedSwap: Promise<unknown> = Promise.resolve()
   private mask: FaceCube | null = null
   private compared: { prefix: string; ended: () => void } | null = null
@@ -118,7 +118,7 @@ export class Panorama {
     const tiles = this.tiles
     return {
       look: this.look?.name ?? null,
-      isLoaded: tiles?.names('isLoaded') ?? [],
+      loadedTiles: tiles?.names('isLoaded') ?? [],
       loading: tiles?.names('loading') ?? [],
       drawing: this.view.loop.running,
       resting: this.view.loop.resting,
@@ -259,9 +259,9 @@ export class Panorama {
 
   private startMerged(look: LayeredLook) {
     return this.run({ scope: 'look' }, async (task) => {
-      const flat = new FlatLook(this.stage.renderer)
-      await this.showFlat(flat, look, '加载中 ', task)
-      this.lastMerged = flat
+      const merged = new MergedLook(this.stage.renderer)
+      await this.showMerged(merged, look, '加载中 ', task)
+      this.lastMerged = merged
       if (!this.hasPose) this.takeStartPose()
       this.resume()
       return true
@@ -269,11 +269,16 @@ export class Panorama {
   }
 
   /** Shows a merged look if all its pictures and its base could be loaded. Otherwise it throws, and the old look stays. */
-  private async showFlat(flat: FlatLook, look: LayeredLook, action: string, { signal, progress }: LoadTask) {
+  private async showMerged(
+    merged: MergedLook,
+    look: LayeredLook,
+    action: string,
+    { signal, progress }: LoadTask,
+  ) {
     // The base counts as one more layer.
     const total = (look.layers.length + 1) * FACES.length
     let steps = 0
-    await flat.compose(look, signal, {
+    await merged.compose(look, signal, {
       previous: this.lastMerged,
       step: () => ++steps < total && progress(action, steps, total),
       beforeUpload: async () => {
@@ -281,14 +286,14 @@ export class Panorama {
         // Staff may go back to the layers afterwards, maybe without a network.
         if (this.layers) this.faceLoader.keep(this.layers)
         // Frees the old look first, because a tablet hasn't enough GPU memory for both.
-        this.show(flat)
+        this.show(merged)
       },
     })
   }
 
   /** Replaces the pictures of some layers. Changes nothing if one of them is missing or `wanted` is aborted. */
   async swapLayers(swaps: Layer[], wanted?: AbortSignal): Promise<LoadResult> {
-    if (this.look instanceof FlatLook) return this.swapMerged(swaps, wanted)
+    if (this.look instanceof MergedLook) return this.swapMerged(swaps, wanted)
     return this.reload(
       swaps.map(({ key, ...faces }) => ({ scope: `layer ${key}`, cube: this.layers?.layer(key), faces })),
       wanted,
@@ -303,27 +308,27 @@ export class Panorama {
     if (known.length < changes.length) return this.noSuchLayer()
     const scope = changes.map((change) => change.scope)
     return this.run({ scope, busy: '加载中', signal: wanted }, async ({ signal }) => {
-      const isPainted = await this.faceLoader.replaceFaces(known, signal)
-      if (!isPainted) this.stage.ui.toast(MISSING)
+      const isReplaced = await this.faceLoader.replaceFaces(known, signal)
+      if (!isReplaced) this.stage.ui.toast(MISSING)
       // The missing pictures may be among the replaced ones.
       else if (!this.hasGaps) this.removeRetryOffer?.()
       this.resume()
-      return isPainted
+      return isReplaced
     })
   }
 
   private swapMerged(swaps: Layer[], wanted: AbortSignal | undefined): Promise<LoadResult> {
     const swap = async (): Promise<LoadResult> => {
-      const flat = this.look
-      if (!(flat instanceof FlatLook)) return this.noSuchLayer()
-      const { base, layers } = flat.look
+      const merged = this.look
+      if (!(merged instanceof MergedLook)) return this.noSuchLayer()
+      const { base, layers } = merged.look
       const isKnown = ({ key }: Layer) => layers.some((layer) => layer.key === key)
       if (!swaps.every(isKnown)) return this.noSuchLayer()
       const swapped = layers.map((layer) => swaps.find(({ key }) => key === layer.key) ?? layer)
       return this.run({ scope: 'merged', busy: '加载中', signal: wanted }, async ({ signal }) => {
         // This loads the missing pictures, too. A retry that is still running would bring the previous color back.
         this.tasks.end('gaps')
-        await flat.compose({ base, layers: swapped }, signal)
+        await merged.compose({ base, layers: swapped }, signal)
         if (!this.hasGaps) this.removeRetryOffer?.()
         this.resume()
         return true
@@ -369,7 +374,7 @@ export class Panorama {
   /** Merges a look in high resolution and shows the result in place of its layers. They stay if that fails or is aborted. */
   composeHd(look: LayeredLook, size: HdSize, signal?: AbortSignal): Promise<LoadResult> {
     return this.run({ scope: 'look', signal }, async (task) => {
-      await this.showFlat(new FlatLook(this.stage.renderer, size), look, '正在切换中 ', task)
+      await this.showMerged(new MergedLook(this.stage.renderer, size), look, '正在切换中 ', task)
       task.progress('正在合成中 ', 1, 1)
       this.resume()
       return true
@@ -410,7 +415,7 @@ export class Panorama {
     const { look, layers } = this
     const base = prefixOf(this.backdrop.texture)
     return FACES.map((face) =>
-      look instanceof FlatLook
+      look instanceof MergedLook
         ? look.recipe(face, size)
         : { ...recipe({ base, layers: [] }, face), layers: layers?.addresses(face, size) ?? [] },
     )
@@ -567,7 +572,7 @@ export class Panorama {
   }
 
   /** Replaces the look on screen and disposes the old one. The mask stays on top. */
-  private show(look: Tiles | LayerLook | FlatLook) {
+  private show(look: Tiles | LayerLook | MergedLook) {
     this.dropLook()
     this.look = look
     this.root.add(look, this.backdrop)

@@ -127,7 +127,7 @@ test('after random taps, selected entries and pictures show the same seat, in th
     keys: {
       back({ tapCheck, loadings }) {
         tapCheck.forget()
-        loadings.find(({ end }) => end)?.end!()
+        loadings.find(({ cancel }) => cancel)?.cancel!()
       },
     },
     leave: ({ ui }) => ui.dispose(),

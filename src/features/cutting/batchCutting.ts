@@ -93,7 +93,10 @@ export function useBatchCutting<Marked extends UncutPanorama>(deps: BatchCutting
     },
     /** Stops the batch after the current panorama, which is still uploaded. */
     pause: () => void (isCuttingAll.value = false),
-    /** While cutting, returns the function that cuts a newly selected entry. Returns undefined if it is to be shown. */
+    /**
+     * Returns undefined if a newly selected entry is to be shown. Otherwise returns a function that cuts it, unless a cut
+     * is running.
+     */
     cutHandler: () => (isCuttingAll.value || isCutting.value ? () => void start() : undefined),
     /** Call this when the page closes. */
     dispose: () => void (isPageClosed = true),

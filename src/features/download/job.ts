@@ -21,7 +21,7 @@ const job = reactive({
   type_id: undefined as number | undefined,
   states: {} as Record<number, PlanState>,
   /** Progress texts, by the id of the entry. */
-  titles: {} as Record<number, string>,
+  progress: {} as Record<number, string>,
 })
 export const download: Readonly<typeof job> = job
 
@@ -117,7 +117,7 @@ async function fetchPlans(
   function finishPlans() {
     for (const entry of processed) {
       setState(entry, PlanState.done)
-      job.titles[entry.id] = '已完成'
+      job.progress[entry.id] = '已完成'
     }
     processed = []
   }
@@ -138,7 +138,7 @@ async function fetchPlans(
         isFull ||= !file.ok && file.reason !== 'missing'
         if (isFull || ++finished === images.length) continue
         setState(entry, PlanState.started)
-        job.titles[entry.id] = ` ${((finished / images.length) * 100).toFixed(2)}%`
+        job.progress[entry.id] = ` ${((finished / images.length) * 100).toFixed(2)}%`
       }
     }
     await Promise.all(Array.from({ length: PARALLEL_DOWNLOADS }, fetchNext))

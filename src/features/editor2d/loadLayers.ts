@@ -34,7 +34,10 @@ export async function loadExistingLayers(
   return addresses.map((address) => usable.has(address))
 }
 
-/** Returns for each address whether the CDN has the file, or undefined in the same cases as `loadExistingLayers`. */
+/**
+ * Returns for each address whether the CDN has the file, or undefined if one of the requests got no response; an error
+ * message has been shown then.
+ */
 async function findFiles(
   task: Task,
   addresses: string[],

@@ -18,7 +18,7 @@ interface PlanTilesOptions {
 /** Pictures and prices of the plans in the list. */
 export function usePlanTiles({ priceType, applied, onPrice }: PlanTilesOptions) {
   const ui = useEditorUi()
-  const covers = useListPictures(1)
+  const listPictures = useListPictures(1)
   const prices = useShopPrices('plan', { ask, ui, onSaved: onPrice })
   const priceScopeOf = ({ id: product_id }: Shape) => ({ product_id, category: 1, type_id: priceType })
   /** Price of the applied plan, which the open list doesn't have to contain. */
@@ -28,13 +28,13 @@ export function usePlanTiles({ priceType, applied, onPrice }: PlanTilesOptions) 
   }
 
   return {
-    covers,
+    listPictures,
     prices,
     hasShopPrices: priceType !== undefined,
 
     /** Loads the prices of a list. Returns the function that shows them. */
     async prepare(shape: Shape, plans: Plan[], task: Task): Promise<Commit> {
-      covers.loadPictures(plans.map(({ cover_path }) => cover_path))
+      listPictures.loadPictures(plans.map(({ cover_path }) => cover_path))
       if (priceType === undefined) return () => {}
       const ids = plans.map(({ id }) => id)
       return prices.prepare(priceScopeOf(shape), ids, task)

@@ -101,7 +101,7 @@ test('a second tap on wheels removes them and their price, and resets track and 
   expect(content).toMatchObject({ hub: false, hub_color_index: 0 })
   expect(titles(content)).toHaveLength(1)
   expect(editor.suspension.list.map(({ step }) => step)).toEqual([5, 0, 0])
-  expect(drawn).toContain('takeOff 11')
+  expect(drawn).toContain('removeAccessory 11')
 })
 
 test('opening menus changes nothing on the car and selects the applied products', async () => {
@@ -297,7 +297,7 @@ test('the back key ends the loading of wheels, and the previous ones stay until 
   next.model = model.step
   await product('星刃五辐')
   expect(loadings).toHaveLength(1)
-  loadings[0]!.end!()
+  loadings[0]!.cancel!()
   await settle()
   expect(loadings).toEqual([])
   model.release()
@@ -367,7 +367,7 @@ test('a body kit removes the air knife, because it contains one', async () => {
   const { content } = await share()
   expect(content).toMatchObject({ airKnife: false, anterior: { title: '运动前包围' } })
   expect(titles(content)).toEqual(['金属漆感 雾屿灰', '运动前包围 原厂质感'])
-  expect(drawn).toContain('takeOff 23')
+  expect(drawn).toContain('removeAccessory 23')
 })
 
 test('each car loads the body kits for its own body', async () => {
@@ -678,7 +678,7 @@ test('the back key cancels a share at once and stays on the page', async () => {
   void editor.goShare(0)
   await settle()
   const before = sent.length
-  loadings.find(({ end }) => end)!.end!()
+  loadings.find(({ cancel }) => cancel)!.cancel!()
   late.release()
   await settle()
   expect([loadings, sent.length, openedPages, leave.mock.calls]).toEqual([[], before, [], []])

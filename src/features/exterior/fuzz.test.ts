@@ -187,10 +187,10 @@ test('after random taps, selection, car, price list and every share show the sam
     keys: {
       /** Cancels a share, or an accessory that is loading. */
       back({ loadings, editor, removeExpectations }) {
-        const cancelled = loadings.find(({ end }) => end)
+        const cancelled = loadings.find(({ cancel }) => cancel)
         if (cancelled?.title === '加载中')
           removeExpectations(...[...editor.menuState.pending.keys()].filter((type) => PART_SLOTS[type]))
-        cancelled?.end!()
+        cancelled?.cancel!()
       },
     },
     taps: {

@@ -92,10 +92,10 @@ export function useProductActions(
         return
       return () => {
         // Remove only the applied livery. A pending one was tapped later and will be applied above this film.
-        const coveredLivery = appliesMaterial && !keepsLivery && look.applied.get(PartTypeId.Livery)
-        if (coveredLivery) {
+        const replacedLivery = appliesMaterial && !keepsLivery && look.applied.get(PartTypeId.Livery)
+        if (replacedLivery) {
           look.remove(PartTypeId.Livery)
-          menuState.selectCurrent(coveredLivery.type)
+          menuState.selectCurrent(replacedLivery.type)
         }
         const { color, film } = paintFor(choice)
         engine.paint(BODY, color, film)
@@ -157,7 +157,7 @@ export function useProductActions(
     if (!current || !(slot || type === PartTypeId.Livery)) return
     runnerOf(type).cancel()
     menuState.pending.delete(type)
-    if (slot) engine.takeOff(type)
+    if (slot) engine.removeAccessory(type)
     else engine.removeLivery()
     look.remove(type)
     menuState.selectCurrent(current.type)

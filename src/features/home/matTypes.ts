@@ -4,7 +4,7 @@ interface SortQuery {
   footShow?: unknown
 }
 
-const FOOT_SORTS = [
+const MAT_TYPES = [
   { name: '360jd', title: '360脚垫', cover: 'appimg/v2pb_360jd.jpg', key: 'footShow' },
   { name: 'pmjd', title: '平面脚垫', cover: 'appimg/v2pb_pmjd.jpg', key: 'pmShow' },
   { name: 'wxd', title: '尾箱垫', cover: 'appimg/v2pb_wxd.jpg', key: 'trunkShow' },
@@ -12,6 +12,6 @@ const FOOT_SORTS = [
 
 /** Floor mats are offered unless their query value is 0, trunk mats only if theirs is 1. */
 export const matTypes = (query: SortQuery) =>
-  FOOT_SORTS.filter(({ key }) =>
+  MAT_TYPES.filter(({ key }) =>
     key === 'trunkShow' ? Number(query[key]) === 1 : query[key] === undefined || Number(query[key]) !== 0,
   )

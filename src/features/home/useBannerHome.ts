@@ -27,7 +27,7 @@ export function useBannerHome(home: BannerHome) {
   const failure = ref<Failure>()
   const pictures = useListPictures(HOME_PICTURES)
   const showPageLoading = usePageLoading()
-  const launch = useOpenEditor()
+  const openEditor = useOpenEditor()
 
   const banners = computed<Banner[]>(() => {
     const [first] = cars.value
@@ -59,7 +59,7 @@ export function useBannerHome(home: BannerHome) {
   })
 
   function open({ car, picture }: Banner) {
-    void launch(
+    void openEditor(
       home.opens,
       car,
       {

@@ -20,7 +20,7 @@ export function useLchnHome() {
   const env = shallowRef<CatalogueEnv>()
   const failure = ref<Failure>()
   const showPageLoading = usePageLoading()
-  const launch = useOpenEditor()
+  const openEditor = useOpenEditor()
 
   const brand = computed(() => brands.value[brandIndex.value])
   const products = computed(() => brand.value?.product ?? [])
@@ -60,7 +60,7 @@ export function useLchnHome() {
   function open() {
     if (!env.value || !brand.value || !product.value) return
     const { named: brand_named, title: brand_title } = brand.value
-    void launch('lchn', product.value, {
+    void openEditor('lchn', product.value, {
       ...carLaunchValues({ ...product.value, brand_named, brand_title }),
       ...env.value.launch,
     })

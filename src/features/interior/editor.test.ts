@@ -565,12 +565,12 @@ describe('parts menu', () => {
     await open(harness, 'zd', 'qz')
     await choose(harness, 'fanmaopi', 2, 1)
     await open(harness, 'ybt', 'sb')
-    const { lastColor, useLastColor } = harness.editor.parts
+    const { lastColor, applyLastColor } = harness.editor.parts
     expect(lastColor).toMatchObject({
       isShown: true,
       offered: { part: { title: '座椅' }, color: { title: '赤霞红' } },
     })
-    await tap(useLastColor)
+    await tap(applyLastColor)
     expect(item(harness, 'ybt', 'sb')).toMatchObject({ attr_name4: 'fanmaopi', attr_name5: 'chixiahong' })
 
     await open(harness, 'jd', 'mc')
@@ -582,7 +582,7 @@ describe('parts menu', () => {
     await open(harness, 'ybt', 'sp')
     await choose(harness, 'tanxian', 0, 0)
     await open(harness, 'zd', 'qz')
-    await tap(harness.editor.parts.useLastColor)
+    await tap(harness.editor.parts.applyLastColor)
     expect(harness.toasts).toEqual(['当前部位没有对应款式和颜色'])
     await choose(harness, 'nappa', 0, 1)
     expect(item(harness, 'zd', 'qz').attr_name5).toBe('shimohui')

@@ -259,7 +259,7 @@ function onPage(harness: Harness): Record<string, Act> {
       material: entry(parts.materials.items, parts.chooseMaterial, isMaterialShown),
       system: entry(parts.systems, parts.chooseSystem),
       color: entry(parts.colors, parts.chooseColor, isColorApplied),
-      ...(parts.lastColor.isShown && { 'last color': entry([0], parts.useLastColor, () => true) }),
+      ...(parts.lastColor.isShown && { 'last color': entry([0], parts.applyLastColor, () => true) }),
       ...(isWhole && { preview: () => tools.preview('6k') }),
       compare,
       share,

@@ -357,7 +357,7 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
     },
     chooseColor: (index: number) => taps.tap('color', index, choose('color', index)),
     /** Applies the offered color to the open sub-part. */
-    useLastColor: () =>
+    applyLastColor: () =>
       taskRunner.runCancellable((task) => {
         taps.cancel()
         const at = open.value!

@@ -67,7 +67,7 @@ test('a part whose loading was ended by the back key is loaded by the next tap, 
   answers.getFootAttrs = () => new Promise(() => {})
   await tap(() => editor.parts.setPart(partAt('gb')))
   expect(editor.parts.current!.named).toBe('gb')
-  await tap(() => loadings.at(-1)!.end!())
+  await tap(() => loadings.at(-1)!.cancel!())
   expect([editor.parts.current!.named, loadings]).toEqual(['dc', []])
   answers.getFootAttrs = getFootAttrs!
   await tap(() => editor.parts.setPart(partAt('gb')))
@@ -277,9 +277,9 @@ test('layers that staff hid are visible again once the buttons are gone that wou
   const hidden = () => editor.layers.flatMap(({ src, hidden }) => (hidden ? [src] : []))
   expect(hidden()).toContain('seats1.png')
   await tap(() => editor.plans.setPlan(1))
-  expect([editor.hasTop, hidden()]).toEqual([false, []])
+  expect([editor.hasHideButtons, hidden()]).toEqual([false, []])
   await tap(() => editor.plans.setPlan(0))
-  expect([editor.hasTop, hidden()]).toEqual([true, []])
+  expect([editor.hasHideButtons, hidden()]).toEqual([true, []])
 
   // Another car has no plan at first, so the button of the top layer is gone.
   await tap(() => (editor.parts.isTopShown = false))

@@ -55,14 +55,14 @@ export function useFloorEditor(deps: Editor2dOptions<MatContext>) {
   /**
    * Shows the buttons that hide the top layer and the seats. Also true without a look, so that the seats can be hidden.
    */
-  const hasTop = computed(() => {
+  const hasHideButtons = computed(() => {
     const current = look()
     return !current.ok || current.look.hasTop
   })
   // Without its button, staff couldn't show a hidden layer again. The button of the top layer needs a plan.
-  watch([hasTop, () => !!plans.applied], ([hasButtons, hasPlan]) => {
-    if (!hasButtons) isSeatHidden.value = false
-    if (!hasButtons || !hasPlan) parts.isTopShown = true
+  watch([hasHideButtons, () => !!plans.applied], ([areButtonsShown, hasPlan]) => {
+    if (!areButtonsShown) isSeatHidden.value = false
+    if (!areButtonsShown || !hasPlan) parts.isTopShown = true
   })
 
   const clips = useClips(
@@ -93,7 +93,7 @@ export function useFloorEditor(deps: Editor2dOptions<MatContext>) {
     plans,
     parts,
     isFlat,
-    hasTop,
+    hasHideButtons,
     isSeatHidden,
     layers,
     look,

@@ -199,9 +199,9 @@ test('after random taps and failures, plan, products, picture and list belong to
       back(harness) {
         if (harness.ui.pageClosed.aborted) return
         harness.tapCheck.forget()
-        const own = harness.loadings.find(({ end }) => end)
+        const own = harness.loadings.find(({ cancel }) => cancel)
         if (!own) return
-        own.end!()
+        own.cancel!()
         harness.pagesWhenCancelled = harness.openedPages.length
       },
     },

@@ -29,5 +29,5 @@ export async function removeAccount(verification: Verification, options: Removal
     setTimeout(() => void reLaunch('/pages/session/login'), LEAVE_AFTER_MS)
     return true
   }
-  verification.ask({ phone, confirmText: '注销', needsCode: true, confirm }, { keepsCode })
+  verification.open({ phone, confirmText: '注销', needsCode: true, confirm }, { keepsCode })
 }

@@ -14,7 +14,7 @@ const MAX_LOST = 5
 export function useQrSignIn(enter: () => Promise<boolean>) {
   const code = shallowRef<LoginQrcode>()
   const state = ref<'waiting' | 'shown' | 'missing'>('waiting')
-  const panel = latest()
+  const polling = latest()
   let isOpen = false
   let isClosed = false
 
@@ -26,11 +26,11 @@ export function useQrSignIn(enter: () => Promise<boolean>) {
 
   function close() {
     isOpen = false
-    panel.cancel()
+    polling.cancel()
   }
 
   async function follow(firstPollMs: number): Promise<void> {
-    const { isCurrent, signal } = panel.next()
+    const { isCurrent, signal } = polling.next()
     state.value = 'waiting'
     const reply = await ask('requestQrcode', { type: 1 })
     if (!isCurrent()) return
@@ -59,7 +59,7 @@ export function useQrSignIn(enter: () => Promise<boolean>) {
   }
 
   async function complete(data: { sessionKey: string } | null, msg: string) {
-    panel.cancel()
+    polling.cancel()
     state.value = 'waiting'
     if (msg) appOverlays.showToast({ title: msg, durationMs: 2000 })
     // A code can be used only once, so show a new one after a failure.

@@ -207,7 +207,7 @@ export const exteriorShareContent = (
   ...(priceList && { list_arr: [], list_path: false, list_title: [], totalPrice: 0 }),
 })
 
-/** The contents of a package, as the combined editors pass them to a share page. */
+/** The list of a plan, as the combined editors pass it to a share page. */
 export interface PlanListContent {
   merge_img: Text
   brand_car_title: Text

@@ -8,7 +8,7 @@ const SHARE_PAGES = {
   interior: { page: '/pages/v2/share', keys: [...share, 'price'] },
   /** The same for editions in which shops set their own prices. */
   interiorOwnPrice: { page: '/pages/v2/share', keys: [...share, 'factory_price'] },
-  /** The contents of a package, to share or to order. */
+  /** The list of a plan, to share or to order. */
   planList: { page: '/pages/v2/planShare', keys: share },
   exterior: {
     page: '/pages/v2/appearance_share',

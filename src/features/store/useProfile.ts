@@ -158,7 +158,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
     if (form.phone === stored?.phone && stored.parent && agent.phone === stored.parent.phone)
       return void send('')
     hasAskedCode.value = true
-    verification.ask({
+    verification.open({
       phone: form.phone,
       confirmText: '确认',
       needsCode: edition.needsCode,

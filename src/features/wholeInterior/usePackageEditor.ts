@@ -23,12 +23,12 @@ export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
       isAltered: (): boolean => zones.isRecolored || parts.isChanged,
     })
 
-  const isSurfaceShown = ref(true)
+  const isTopShown = ref(true)
   const isFrontHidden = ref(false)
   const isTrunkOpen = ref(false)
   /** Resets the visibility of the layers when another menu opens. */
   const showAll = () => {
-    isSurfaceShown.value = true
+    isTopShown.value = true
     isFrontHidden.value = false
     isTrunkOpen.value = false
   }
@@ -78,7 +78,7 @@ export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
     return [
       ...(car.photo.car ? [{ src: car.photo.car }] : []),
       ...[...inside, ...originals, ...floor].map((src) => ({ src })),
-      ...surface.map((src) => ({ src, hidden: !isSurfaceShown.value })),
+      ...surface.map((src) => ({ src, hidden: !isTopShown.value })),
       ...backSeats.map((src) => ({ src })),
       ...seats.map((src) => ({ src, hidden: isFrontHidden.value })),
     ].map((layer) => ({ ...layer, fit: 'height' }))
@@ -144,7 +144,7 @@ export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
     zones,
     parts,
     kind,
-    isSurfaceShown,
+    isTopShown,
     isFrontHidden,
     isTrunkOpen,
     hasTrunk,

@@ -47,9 +47,9 @@ function openTimedLoading(
   variant: 'plain' | 'dark',
   title: string,
   durationMs?: number,
-  end?: () => void,
+  cancel?: () => void,
 ): Closer {
-  const loading = open(variant, { title, percent: durationMs ? '0%' : '', end })
+  const loading = open(variant, { title, percent: durationMs ? '0%' : '', cancel })
   let timer: ReturnType<typeof setInterval> | undefined
   if (durationMs) {
     const steps = Math.max(1, Math.round(durationMs / 30))
@@ -69,21 +69,21 @@ function openTimedLoading(
 }
 
 /** Shows a loading overlay over the visible page. With a duration it also counts a percentage up. */
-export const showLoading = (title = '', durationMs?: number, end?: () => void) =>
-  openTimedLoading('plain', title, durationMs, end)
+export const showLoading = (title = '', durationMs?: number, cancel?: () => void) =>
+  openTimedLoading('plain', title, durationMs, cancel)
 /** Shows a loading overlay that hides the page. */
-export const showLoading3 = (title = '', durationMs?: number, end?: () => void) =>
-  openTimedLoading('dark', title, durationMs, end)
+export const showLoading3 = (title = '', durationMs?: number, cancel?: () => void) =>
+  openTimedLoading('dark', title, durationMs, cancel)
 
 /**
  * Shows the progress of work on layers, for example "正在切换DIY数据 " and " 37%". It replaces the plain loading overlay and
  * takes over its cancel function.
  */
-export function initShowLoading(action: string, percent: string, end?: () => void): Closer {
+export function initShowLoading(action: string, percent: string, cancel?: () => void): Closer {
   const { plain, progress } = overlays.loadings
-  const before = [...plain, ...progress].findLast((loading) => loading.end)
+  const before = [...plain, ...progress].findLast((loading) => loading.cancel)
   overlays.loadings.plain = []
-  return updateProgress('progress', { title: action, percent, end: end ?? before?.end }, percent)
+  return updateProgress('progress', { title: action, percent, cancel: cancel ?? before?.cancel }, percent)
 }
 
 /** Shows the loading progress of a car model, for example "37%": over the given picture for type 2, otherwise as a car on a road. */

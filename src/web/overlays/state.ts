@@ -13,7 +13,7 @@ export interface Loading {
   /** Text with the percentage. Empty: hidden. */
   percent: string
   /** Cancels the task. Undefined if staff can't cancel it. */
-  end?: () => void
+  cancel?: () => void
 }
 
 export const emptyPrompt = (): PromptSettings => ({

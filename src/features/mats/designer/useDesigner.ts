@@ -94,8 +94,8 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
   const total = ref(0)
   /** Request field with the parts that `total` is the price of. */
   let pricedAttrs = ''
-  const hasTop = ref(true)
-  const hasSeats = ref(true)
+  const isTopShown = ref(true)
+  const areSeatsShown = ref(true)
   /** An area with series was opened. From then on, the list and the button that hides the top layer are shown. */
   const hasOpenedArea = ref(false)
 
@@ -285,10 +285,10 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
     return [
       { src: floor },
       ...parts.value.flatMap(({ area, layer }) =>
-        layer && layer !== NO_LAYER ? { src: layer, hidden: area.named === 'mc' && !hasTop.value } : [],
+        layer && layer !== NO_LAYER ? { src: layer, hidden: area.named === 'mc' && !isTopShown.value } : [],
       ),
-      ...(clips.value ? [{ src: clips.value, hidden: !hasTop.value }] : []),
-      ...(seats ? [{ src: seats, hidden: !hasSeats.value }] : []),
+      ...(clips.value ? [{ src: clips.value, hidden: !isTopShown.value }] : []),
+      ...(seats ? [{ src: seats, hidden: !areSeatsShown.value }] : []),
     ]
   })
 
@@ -313,8 +313,8 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
     parts,
     part,
     total,
-    hasTop,
-    hasSeats,
+    isTopShown,
+    areSeatsShown,
     hasOpenedArea,
     layers,
     markOf: (level: DesignerLevel) => appliedIndexIn<unknown>(part.value?.path[level], appliedAt(level)),

@@ -4,8 +4,8 @@ import { type ListPicture, MARGIN } from '../app/drawCommands'
 
 /** Sizes in pixels. "small" is for old iPads, which can't export large canvases. */
 export const SIZES = {
-  normal: { width: 984, rowPx: 15, titlePx: 18, firstCellWidth: 200, cellWidth: 200, captionOffset: 160 },
-  small: { width: 560, rowPx: 12, titlePx: 14, firstCellWidth: 100, cellWidth: 140, captionOffset: 125 },
+  normal: { width: 984, textPx: 15, titlePx: 18, firstCellWidth: 200, cellWidth: 200, captionOffset: 160 },
+  small: { width: 560, textPx: 12, titlePx: 14, firstCellWidth: 100, cellWidth: 140, captionOffset: 125 },
 } as const
 export type CanvasSize = keyof typeof SIZES
 /** An iPad without a known iOS version gets the small canvas, because it may be an old one. */
@@ -22,14 +22,14 @@ export function layOutEditorList(
   picture: { width: number; height: number },
   size: CanvasSize,
 ): ListPicture {
-  const { width, rowPx, titlePx, firstCellWidth, cellWidth, captionOffset } = SIZES[size]
+  const { width, textPx, titlePx, firstCellWidth, cellWidth, captionOffset } = SIZES[size]
   const outerWidth = width + 2 * MARGIN
   const commands: ListPicture['commands'] = []
   const addText = (
     text: string,
     x: number,
     baseline: number,
-    sizePx: number = rowPx,
+    sizePx: number = textPx,
     maxWidth = Infinity,
   ) => {
     if (text)
@@ -44,7 +44,7 @@ export function layOutEditorList(
   }
   const addRule = (y: number) => commands.push({ kind: 'rule', y })
   const cellWidthFor = (value: string) => {
-    const length = rowPx * [...value].length
+    const length = textPx * [...value].length
     return length > cellWidth ? length + 100 : cellWidth
   }
 
@@ -76,8 +76,8 @@ export function layOutEditorList(
       let x = start
       for (const { label = '', value } of cells) {
         const scaledWidth = cellWidthFor(value) * scale
-        addText(label, x, y - 10, rowPx, scaledWidth - CELL_GAP)
-        addText(value, x, y + 10, rowPx, scaledWidth - CELL_GAP)
+        addText(label, x, y - 10, textPx, scaledWidth - CELL_GAP)
+        addText(value, x, y + 10, textPx, scaledWidth - CELL_GAP)
         x += scaledWidth
       }
     })

@@ -15,7 +15,7 @@ const PREVIEW_SIDE = 768
 const encodeInTurn = pLimit(1)
 
 /** A look whose layers are merged into one picture per face. Without `size` the pictures are small previews. */
-export class FlatLook extends FaceCube {
+export class MergedLook extends FaceCube {
   private composedLook: LayeredLook = { layers: [] }
 
   constructor(
@@ -52,7 +52,7 @@ export class FlatLook extends FaceCube {
       step,
       beforeUpload,
       previous,
-    }: { step?(): void; beforeUpload?(): Promise<void>; previous?: FlatLook } = {},
+    }: { step?(): void; beforeUpload?(): Promise<void>; previous?: MergedLook } = {},
   ) {
     const pictures: ImageBitmap[] = []
     const decoders = previous?.decodersFor(look, this.size)

@@ -26,13 +26,13 @@ function walker(page: Page) {
   }
 }
 
-interface Door {
+interface EditorEntry {
   /** Phone number of the sample account whose home has the tile. */
   phone?: string
   walk(at: ReturnType<typeof walker>): Promise<void>
 }
 
-const ofStills = (color: ColorName, ...names: string[]): Door => ({
+const ofStills = (color: ColorName, ...names: string[]): EditorEntry => ({
   async walk({ tap, sees }) {
     await tap(...names)
     await sees(color)
@@ -40,7 +40,7 @@ const ofStills = (color: ColorName, ...names: string[]): Door => ({
 })
 
 /** For each kind of editor, the taps that lead there from the home. */
-const doors: Record<string, Door> = {
+const editorEntries: Record<string, EditorEntry> = {
   'a car from outside': {
     async walk({ tap, editor, edit, sees }) {
       await tap('外观改色', /X6 2025款/)
@@ -94,7 +94,7 @@ const doors: Record<string, Door> = {
   'a whole interior': ofStills('wine', '座舱精品', '整装方案', '选择方案', '酒红 · 曜石黑'),
 }
 
-for (const [what, { phone, walk }] of Object.entries(doors))
+for (const [what, { phone, walk }] of Object.entries(editorEntries))
   test(`a tile of the home leads to ${what}`, async ({ page, signIn, openApp }) => {
     await signIn(page, phone)
     await openApp(page)
