@@ -80,6 +80,18 @@ test.describe('launch', () => {
     expect(await page.evaluate(() => localStorage.getItem('kit:sessionKey'))).toBeNull()
   })
 
+  test('a shop with an incomplete profile completes it in a form over the home', async ({
+    page,
+    shop,
+    signIn,
+  }) => {
+    await signIn(page, '13800000003')
+    await page.goto('/')
+    await isOpen(page, 'pages/user/index')
+    await expect(page.locator('[data-route="pages/v2/index"]')).toHaveCount(1)
+    expect(await shop.requests('getAppTpl')).toHaveLength(0)
+  })
+
   test('if the server doesn’t respond, the launch page shows a message with a retry', async ({
     page,
     shop,

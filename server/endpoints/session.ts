@@ -1,7 +1,14 @@
 import { randomBytes } from 'node:crypto'
 import { type Account, defineEndpoints, ApiError, type ShopRequest, withMessage } from '../endpoint'
 import { scanCodeDataUrl } from '../pictures/scanCode'
-import { accountOf, accountsOf, closeSession, openSession, requireSignedIn } from '../sessions'
+import {
+  accountOf,
+  accountsOf,
+  closeSession,
+  openSession,
+  requireApproved,
+  requireSignedIn,
+} from '../sessions'
 
 /** The code that every sign-in accepts in place of a real SMS code. */
 const smsCode = process.env.SMS_CODE || '123456'
@@ -72,7 +79,7 @@ export default defineEndpoints<
   checkSession({ body, collection }) {
     const account = accountOf(collection, body.sessionKey)
     if (!account) throw new ApiError(-11, '登录凭据已失效')
-    if (account.review === 'failed') throw new ApiError(-4, '审核不通过')
+    requireApproved({ account })
     return null
   },
 

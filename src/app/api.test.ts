@@ -135,7 +135,7 @@ test('a request always settles, and returns the error message only if it was not
     respond(state.sent.at(-1)!)
     return result
   }
-  expect(await request((sent) => sent.respond(1))).toMatchObject({ ok: true, data: null })
+  expect(await request((sent) => sent.respond(1))).toMatchObject({ ok: true, data: [] })
   const refused = await request((sent) => sent.respond(0, '库存不足'))
   expect(refused).toMatchObject({ ok: false, reason: 'refused', code: 0 })
   expect(!refused.ok && errorMessage(refused)).toBe('库存不足')
@@ -280,19 +280,25 @@ test('a 401 response does not replace the re-submission page by the sign-in page
   expect(state.route).toBe('pages/user/userUpdate')
 })
 
-test('the session check opens the home for a valid session, and the sign-in page only once for an expired one', async () => {
+test.each([
+  ['a valid session', 1],
+  ['an account with an incomplete profile', -5],
+])('the session check only opens the home for %s', async (_, code) => {
   state.route = 'pages/index/init'
   void app.checkSession(true)
-  await state.sent[0]!.respond(1)
+  await state.sent[0]!.respond(code, '请完善资料')
   vi.advanceTimersByTime(2999)
   expect(state.events).toEqual([])
   vi.advanceTimersByTime(1)
   expect(state.events).toEqual(['replace by /pages/v2/index'])
+})
 
+test('the session check opens the sign-in page only once for an expired session', async () => {
+  state.route = 'pages/index/init'
   void app.checkSession(true)
-  await state.sent[1]!.respond(-1, 'expired')
+  await state.sent[0]!.respond(-1, 'expired')
   vi.advanceTimersByTime(3000)
-  expect(state.events.slice(1)).toEqual(['toast expired', 'replace by /pages/session/login'])
+  expect(state.events).toEqual(['toast expired', 'replace by /pages/session/login'])
 })
 
 test('without a session key no request is sent and the sign-in page opens', async () => {

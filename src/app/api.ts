@@ -30,7 +30,7 @@ const PICTURE_TIMEOUT_MS = 60_000
  */
 export const ask: Ask = async (name, params, { signal, isQuiet, version } = {}) => {
   const { path, method, record } = buildRequest(name, params)
-  const from = { ...requestContext(), isNeeded: name === 'userInfo', isSignIn: name === 'login' }
+  const from = { ...requestContext(), endpoint: name, isNeeded: name === 'userInfo' }
   const page = pageOverlays()
   try {
     const { statusCode: status, data } = await request<ApiResponse<never>>({
@@ -59,7 +59,7 @@ function handleResponse<T>(
   isQuiet = false,
 ): ApiResult<T> {
   if (!isQuiet) handleCode(response, from)
-  const result = toApiResult(response)
+  const result = toApiResult(response, from.endpoint)
   if (result.ok) return result
   // Marks the error as reported if the page is no longer on top, so that its message doesn't appear on another page.
   const isPageLeft = !page.isSeen() || (!isQuiet && isSignedOut(result))
@@ -88,8 +88,10 @@ function handleCode(response: ApiResponse | null, from: RequestContext) {
       // look.
       if (isLookOpen()) toast(msg, 4000, false)
       else toast()
-      return replacePage(SIGN_IN, from, { reloads: code === -3 && from.isSignIn })
+      return replacePage(SIGN_IN, from, { reloads: code === -3 && from.endpoint === 'login' })
     case -5:
+      // The home will replace the page on top, and with it an open form. Its own requests open the form over it.
+      if (from.endpoint === 'checkSession') return
       toast()
       return openOnTop(PROFILE, { userType: 'edit' }, from)
     case -4:

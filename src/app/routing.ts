@@ -1,6 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { currentRoute, getStorage, navigateTo, redirectTo } from '@/kit'
 import type { PageAnimation, PageQuery } from '@/kit/types'
+import type { EndpointName } from '@/net/endpoints'
 
 /**
  * Opens the sign-in, profile or re-submission page when a response requires it. Several responses can require the same
@@ -19,10 +20,9 @@ export const storedSessionKey = () => getStorage<string>('sessionKey') || ''
 export interface RequestContext {
   sessionKey: string
   route: string
+  endpoint?: EndpointName
   /** True if the page can't work without the response. */
   isNeeded?: boolean
-  /** True if staff sign in with this request. */
-  isSignIn?: boolean
 }
 export const requestContext = (): RequestContext => ({
   sessionKey: storedSessionKey(),

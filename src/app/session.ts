@@ -19,7 +19,8 @@ export async function checkSession(redirect = false): Promise<boolean | undefine
     if (!result.ok && result.reason !== 'refused') return isSignedOut(result) ? false : undefined
     // `ask` opens the re-submission page. The sign-in page must not replace it.
     if (!result.ok && result.code === -4) return false
-    isValid = result.ok
+    // Code -5 means that the session is valid, but the account's profile is incomplete.
+    isValid = result.ok || result.code === -5
   }
   if (redirect) {
     if (isValid) replacePageLater(HOME, 3000, from, 'none')

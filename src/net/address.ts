@@ -4,8 +4,12 @@ import { settings } from '@/settings'
 export const apiAddress = (path: string) =>
   `${settings.url}/${path.includes('appearance/') ? '' : 'app/'}${path}`
 
-/** Full address of a file on the CDN. The server writes its path with or without a leading "/". */
-export const cdnAddress = (path: string) => settings.host + path.replace(/^\/+/, '')
+/**
+ * Full address of a file on the CDN, or "" if the record has no path. The server writes paths with or without a leading
+ * "/".
+ */
+export const cdnAddress = (path: string | null | undefined) =>
+  path ? settings.host + path.replace(/^\/+/, '') : ''
 
 /**
  * Fields of a form body or a query. Nested records must be passed as JSON text, because the server stores that text.

@@ -22,3 +22,10 @@ test('ids and flags that the server sends as text become numbers, other texts an
     },
   })
 })
+
+test('null becomes an empty list where a list belongs, at every depth, and stays elsewhere', () => {
+  const data = { banner: null, price: null, list: [{ hue: null, title: null, parts: [{ colors: null }] }] }
+  expect(toApiResult({ code: 1, msg: '', data })).toMatchObject({
+    data: { banner: [], price: null, list: [{ hue: [], title: null, parts: [{ colors: [] }] }] },
+  })
+})

@@ -1,3 +1,4 @@
+import { type Endpoint, type EndpointName, endpoints } from './endpoints'
 import type { ApiResponse } from './types'
 
 /**
@@ -37,24 +38,35 @@ export const DATA_ERROR = '数据异常，请稍后再试'
 const ID_OR_FLAG =
   /^(id|.+_id|attr_id[2-7]|category|(is|show)_.+|status|update_code|login_qrcode|registered|lock|hot|mode|sort|child_index)$/
 
+/** Names of lists. Some servers send null for an empty list. Every value with one of these names is a list. */
+const LIST = /^(angles|banner|cars|colors|hue|interior|mat_series|menu|parts|productColorImage|types)$/
+
 /**
- * Turns ids and flags into numbers, at every depth, so that they can be compared. Texts that a number can't represent
- * exactly stay, such as "007" or very long ids. Changes the records themselves, because a catalogue is large.
+ * Turns ids and flags into numbers, so that they can be compared, and null into an empty list where a list belongs, at
+ * every depth. Texts that a number can't represent exactly stay, such as "007" or very long ids. Changes the records
+ * themselves, because a catalogue is large.
  */
-function convertIdsAndFlags(record: Record<string, unknown>) {
+function normalize(record: Record<string, unknown>) {
   for (const name in record) {
     const value = record[name]
-    if (typeof value === 'object') convertIdsAndFlags(value as typeof record)
+    if (value === null) {
+      if (LIST.test(name)) record[name] = []
+    } else if (typeof value === 'object') normalize(value as typeof record)
     else if (typeof value === 'string' && String(Number(value)) === value && ID_OR_FLAG.test(name))
       record[name] = Number(value)
   }
 }
 
-/** Converts the JSON of a response. A response without a code counts as lost. */
-export function toApiResult<T>(response: ApiResponse<T>): ApiResult<T> {
+/**
+ * Converts the JSON of a response. A response without a code counts as lost. Null in place of the data becomes an empty
+ * list if the endpoint returns a list.
+ */
+export function toApiResult<T>(response: ApiResponse<T>, name?: EndpointName): ApiResult<T> {
   const { code, msg, data } = (response ?? {}) as Partial<ApiResponse<T>>
-  if (typeof data === 'object') convertIdsAndFlags(data as Record<string, unknown>)
-  if (Number(code) === 1) return { ok: true, data: data as T, msg: msg ?? '' }
+  if (typeof data === 'object') normalize(data as Record<string, unknown>)
+  const { isList }: Endpoint = name ? endpoints[name] : {}
+  if (Number(code) === 1)
+    return { ok: true, data: (isList && data === null ? [] : data) as T, msg: msg ?? '' }
   return code === undefined ? noResponse() : refusedResult(msg, Number(code))
 }
 

@@ -1,4 +1,5 @@
 /** The list of all API endpoints, for app pages, web pages and the sample shop. */
+import type { ApiData } from './apiTypes'
 
 export interface Endpoint {
   /**
@@ -7,7 +8,14 @@ export interface Endpoint {
    */
   path?: string
   method?: 'GET' | 'POST'
+  /** The response data is a list. */
+  isList?: true
 }
+
+/** Endpoints whose response data is a list, at least for some requests. */
+type ListEndpoint = {
+  [Name in keyof ApiData]: [Extract<ApiData[Name], unknown[]>] extends [never] ? never : Name
+}[keyof ApiData]
 
 export const endpoints = {
   // Launch, update and sign-in
@@ -43,7 +51,7 @@ export const endpoints = {
   // Home and catalogues
   getAppTpl2: {},
   getBanner: {},
-  getAlbumList: {},
+  getAlbumList: { isList: true },
   getCases: {},
   getTags: {},
   checkLocation: {},
@@ -74,30 +82,30 @@ export const endpoints = {
   // Business vans
   getMpvCars: {},
   getMpvProductCars: {},
-  getMpvPlans: {},
-  getMpvColors: {},
+  getMpvPlans: { isList: true },
+  getMpvColors: { isList: true },
   getMpvClass: {},
-  getMpvClassTree: {},
+  getMpvClassTree: { isList: true },
   getMpvCarData: {},
   getMpvAttrColorGroup: {},
 
   // Interior VR
-  getVrPlan: {},
+  getVrPlan: { isList: true },
   getVrPlanTest: {},
-  getVrColors: {},
+  getVrColors: { isList: true },
   getVrPartsAndOthers: {},
   getVrAttrs: {},
   getVrViews: {},
   getHue: {},
-  getPlanHue: {},
-  getPlanHue2: {},
+  getPlanHue: { isList: true },
+  getPlanHue2: { isList: true },
 
   // The account's own plans and colors
   getUserResource: {},
   createUserPlan: {},
   editUserPlan: {},
-  getUserPlans: {},
-  getUserPlanColors: {},
+  getUserPlans: { isList: true },
+  getUserPlanColors: { isList: true },
   createUserPlanColor: {},
   editUserPlanColor: {},
   delectUserPlan: {},
@@ -110,8 +118,8 @@ export const endpoints = {
   getAviationCommodities: { path: 'aviation/getCommodities' },
   getAviationInterior: { path: 'aviation/getInterior' },
   getAviationInteriors: { path: 'aviation/getInteriors' },
-  getAviationPlans: { path: 'aviation/getPlans' },
-  getAviationColors: { path: 'aviation/getColors' },
+  getAviationPlans: { path: 'aviation/getPlans', isList: true },
+  getAviationColors: { path: 'aviation/getColors', isList: true },
   getAviationAttrs: { path: 'aviation/getAttrs' },
 
   // Exterior
@@ -141,24 +149,24 @@ export const endpoints = {
   getProductAccessoryAttr: { path: 'busy/getProductAccessoryAttr' },
 
   // Floor and trunk mats
-  getFootData: {},
-  getFootPlans: {},
+  getFootData: { isList: true },
+  getFootPlans: { isList: true },
   getFootPlansTest: {},
-  getFootColors: {},
+  getFootColors: { isList: true },
   getFootAttrs: {},
   getFootMaterial: {},
   getFootImage: {},
-  getFootPlanParts: {},
+  getFootPlanParts: { isList: true },
   getFootVrImgs: {},
   showBlock: {},
   showHighSide: {},
-  getTrunk: {},
-  getTrunkPlans: {},
-  getTrunkColors: {},
+  getTrunk: { isList: true },
+  getTrunkPlans: { isList: true },
+  getTrunkColors: { isList: true },
   getTrunkAttrs: {},
 
   // Mat designer
-  getMatData: { path: 'mat/getData' },
+  getMatData: { path: 'mat/getData', isList: true },
   getMatParts: { path: 'mat/getParts' },
   getMatAttrs: { path: 'mat/getAttrs' },
   getInitData: { path: 'custom/getInitData' },
@@ -184,19 +192,19 @@ export const endpoints = {
   editCustomAttr: { path: 'custom/editAttr' },
 
   // Seats, steering wheels and whole interiors
-  getSeatData: {},
+  getSeatData: { isList: true },
   getSeatMaterial: {},
-  getSeatPlans: {},
-  getSeatColors: {},
+  getSeatPlans: { isList: true },
+  getSeatColors: { isList: true },
   getSeatAttrs: {},
-  getSteeringWheel: {},
+  getSteeringWheel: { isList: true },
   getSteeringWheelPlans: {},
-  getSteeringWheelPlans2: {},
-  getSteeringWheelColors: {},
+  getSteeringWheelPlans2: { isList: true },
+  getSteeringWheelColors: { isList: true },
   getSteeringWheelAttrs: {},
-  getShopData: {},
-  getShopPlans: {},
-  getShopColors: {},
+  getShopData: { isList: true },
+  getShopPlans: { isList: true },
+  getShopColors: { isList: true },
   getShopAttrs: {},
   getShopMaterial: {},
   getshopImage: {},
@@ -209,9 +217,9 @@ export const endpoints = {
   priceOptimum: { path: 'price/optimum' },
   priceAppearance: { path: 'price/appearance' },
   setPricePlan: { path: 'price/set' },
-  getPlansPrice: {},
+  getPlansPrice: { isList: true },
   setPlanPrice: {},
-  getMtlsPrice: {},
+  getMtlsPrice: { isList: true },
   setMtlPrice: {},
   getPrice: { path: 'getPrice/:id' },
   getPriceSet: { path: 'getPrice' },
@@ -224,8 +232,8 @@ export const endpoints = {
   getShare: {},
   getShareList: {},
   deleteShare: {},
-  downloadPlans: {},
-  getTypePlans: {},
+  downloadPlans: { isList: true },
+  getTypePlans: { isList: true },
   getCase: { path: 'getCase/:id' },
   casesCategory: { method: 'GET' },
 
@@ -271,7 +279,7 @@ export const endpoints = {
   getOptimizationBestDetail: {},
   getOptimizationAttrs: {},
   getOptimizationImage: {},
-} satisfies Record<string, Endpoint>
+} satisfies Record<string, Endpoint> & Record<ListEndpoint, Endpoint & { isList: true }>
 
 export type EndpointName = keyof typeof endpoints
 

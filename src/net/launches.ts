@@ -1,3 +1,4 @@
+import { joinTitles } from '@/base/joinTitles'
 import { buildLaunchAddress } from './launchAddress'
 
 const carKeys = [
@@ -181,7 +182,7 @@ export const carLaunchValues = (car: CarRecord) => ({
   car_named: car.car_named ?? '',
   car_title: car.car_title ?? '',
   year_named: car.year_named ?? '',
-  brand_car_title: [car.brand_title, car.car_title].join(' '),
+  brand_car_title: joinTitles(car.brand_title, car.car_title),
   image_type: car.image_type ?? '',
   is8k: car.is8k ?? 0,
 })

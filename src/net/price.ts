@@ -1,3 +1,6 @@
+/** False for missing prices and for 0, which the server also sends as text, for example "0.00". */
+export const hasPrice = (price: unknown) => price != null && price !== '' && Number(price) !== 0
+
 /**
  * Checks a price: a number as text, or the JSON text of a plan's single prices. Returns true if any of them is
  * negative.

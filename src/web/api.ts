@@ -1,7 +1,7 @@
 import { apiAddress, type FormValues, encodeForm } from '@/net/address'
 import type { ResponseData } from '@/net/apiTypes'
 import type { Ask, SessionEndMessage } from '@/net/ask'
-import { buildRequest } from '@/net/endpoints'
+import { buildRequest, type EndpointName } from '@/net/endpoints'
 import { type ArchiveEndpoint, type PostResult, post, postArchive as sendArchive } from '@/net/post'
 import { isSignedOut, noResponse, type ApiResult, toApiResult } from '@/net/apiResult'
 import { showToast } from './overlays'
@@ -11,8 +11,8 @@ import { bridge, storedSessionKey } from './storage'
  * Converts the result of a POST request, and shows a message if no response came in time. It leaves the loading overlay to
  * the caller: the overlay on the screen may belong to a newer request.
  */
-function fromPostResult<T>(postResult: PostResult<T>, isQuiet: boolean): ApiResult<T> {
-  if (postResult.ok) return toApiResult(postResult.response)
+function fromPostResult<T>(name: EndpointName, postResult: PostResult<T>, isQuiet: boolean): ApiResult<T> {
+  if (postResult.ok) return toApiResult(postResult.response, name)
   if (postResult.reason === 'cancelled') return noResponse({ reason: 'cancelled' })
   if (postResult.reason === 'signedOut') return noResponse({ status: 401, msg: postResult.msg })
   const isReported = postResult.reason === 'timeout' && !isQuiet
@@ -20,9 +20,13 @@ function fromPostResult<T>(postResult: PostResult<T>, isQuiet: boolean): ApiResu
   return noResponse({ isReported })
 }
 
-async function send<T>(request: (sessionKey: string) => Promise<PostResult<T>>, isQuiet = false) {
+async function send<T>(
+  name: EndpointName,
+  request: (sessionKey: string) => Promise<PostResult<T>>,
+  isQuiet = false,
+) {
   const sessionKey = storedSessionKey()
-  const reply = fromPostResult(await request(sessionKey), isQuiet)
+  const reply = fromPostResult(name, await request(sessionKey), isQuiet)
   const isOver = !reply.ok && !isQuiet && isSignedOut(reply) && sessionKey === storedSessionKey()
   if (!isOver || !bridge) return reply
   // The app shows the reason and opens the sign-in page above this one.
@@ -34,10 +38,9 @@ async function send<T>(request: (sessionKey: string) => Promise<PostResult<T>>, 
 export const ask: Ask = (name, params, { signal, isQuiet } = {}) => {
   const { path, record } = buildRequest(name, params)
   const body = encodeForm(record as FormValues)
-  return send(
-    (sessionKey) => post(apiAddress(path), { sessionKey, body, timeoutMs: 30_000, signal }),
-    isQuiet,
-  ) as ReturnType<typeof ask<typeof name>>
+  const request = (sessionKey: string) =>
+    post<ResponseData<typeof name>>(apiAddress(path), { sessionKey, body, timeoutMs: 30_000, signal })
+  return send(name, request, isQuiet)
 }
 
 /** Uploads a zip archive. */
@@ -47,4 +50,4 @@ export const postArchive = <Name extends ArchiveEndpoint>(
   query: object,
   { signal }: { signal?: AbortSignal } = {},
 ): Promise<ApiResult<ResponseData<Name>>> =>
-  send((sessionKey) => sendArchive(name, archive, query, { sessionKey, signal }))
+  send(name, (sessionKey) => sendArchive(name, archive, query, { sessionKey, signal }))

@@ -53,6 +53,13 @@ test('a download fails when no more data arrives', async () => {
   expect(vi.getTimerCount()).toBe(0)
 })
 
+test('a file without an address counts as missing and is not requested', async () => {
+  const request = vi.fn()
+  vi.stubGlobal('fetch', request)
+  await expect(fetchFile('')).rejects.toMatchObject({ name: 'NotFoundError' })
+  expect(request).not.toHaveBeenCalled()
+})
+
 test('a file in the queue of the browser waits while other files arrive, and a silent server ends all downloads', async () => {
   const server = slowServer()
   const addresses = ['1.png', 'queued.png']

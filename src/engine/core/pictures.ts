@@ -30,6 +30,8 @@ const toBlob = ({ parts, type }: FileBytes) => new Blob(parts, { type })
 
 async function fetchBytes(address: string, options: LoadOptions = {}): Promise<FileBytes> {
   const { signal, noCache, idleTimeoutMs = 30_000, priority, received } = options
+  // With an empty address the browser would load the page itself.
+  if (!address) throw new DOMException('the file has no address', 'NotFoundError')
   const request = new AbortController()
   const end = () => request.abort(signal?.reason)
   signal?.throwIfAborted()
@@ -63,6 +65,9 @@ async function fetchBytes(address: string, options: LoadOptions = {}): Promise<F
  */
 export const isServerFailure = (error: unknown) =>
   error instanceof DOMException && ['TimeoutError', 'NetworkError'].includes(error.name)
+
+/** Returns whether a download failed because the server doesn't have the file. */
+export const isNotFound = (error: unknown) => error instanceof DOMException && error.name === 'NotFoundError'
 
 const late = (address: string) => new DOMException(`no more data arrives for ${address}`, 'TimeoutError')
 

@@ -89,6 +89,7 @@ async function readClock(): Promise<'right' | 'wrong' | 'unknown' | 'leaving'> {
 async function loadStartImage() {
   const sessionKey = cache.get<string>('sessionKey')
   if (!sessionKey) return ''
+  // With an incomplete profile, `getAppTpl` would open the profile form, which the home would then replace.
   if (!(await ask('checkSession', { sessionKey })).ok) return ''
   const template = await ask('getAppTpl', { type: settings.is_phone ? 2 : 1 })
   return template.ok ? template.data?.start_image_path : ''

@@ -144,7 +144,8 @@ export function useUpdate(name: keyof typeof updateEditions) {
   }
 
   /** Downloads a file. Returns undefined if it doesn't exist, and false if another attempt may succeed. */
-  async function fetchFile(path = ''): Promise<string | undefined | false> {
+  async function fetchFile(path?: string): Promise<string | undefined | false> {
+    if (!path) return undefined
     const answer = await downloadFile({ url: cdnAddress(path), onProgress: report }).catch(() => undefined)
     if (answer?.statusCode === 200) return answer.tempFilePath
     return answer?.statusCode === 404 ? undefined : false
