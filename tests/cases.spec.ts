@@ -20,14 +20,27 @@ test('wide pictures of a case fit the screen and keep their proportions', async 
   const picture = sharp({ create: { width: 800, height: 100, channels: 3, background: 'red' } })
   const body = await picture.png().toBuffer()
   await page.route('**/wide.png', (route) => route.fulfill({ contentType: 'image/png', body }))
-  const description = `<img src="${shop.origin}/wide.png" width="1600" height="200">`
+  const sizes = [
+    'width="1600" height="200"',
+    'style="width: 1600px; height: 200px"',
+    'style="height: 200px"',
+    'style="max-width: 100%; height: 50px"',
+  ]
+  const description = sizes.map((size) => `<img src="${shop.origin}/wide.png" ${size}>`).join('')
   await shop.answer('getCase', { title: '焦糖棕座舱', cover_url: '', description, images_url: ['wide.png'] })
   await openPage(page, '/pages/v2/caseDetails', { id: 1 })
   await expect
     .poll(() => page.locator('article > img').boundingBox())
     .toMatchObject({ width: 1280, height: 160 })
-  const { width, height } = (await page.locator('.text img').boundingBox())!
-  expect(width / height).toBeCloseTo(8)
+  const pictures = page.locator('.text img')
+  for (const picture of await pictures.all())
+    await expect
+      .poll(async () => {
+        const { width, height } = (await picture.boundingBox())!
+        return width / height
+      })
+      .toBeCloseTo(8)
+  expect(await pictures.last().boundingBox()).toMatchObject({ width: 400, height: 50 })
 })
 
 test('links of a case open outside the app, and its styles don’t change the rest of the page', async ({

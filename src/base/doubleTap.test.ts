@@ -39,6 +39,15 @@ test('quick taps on a "+" button all count', () => {
   expect(onClick).toHaveBeenCalledTimes(3)
 })
 
+test('a double tap on a button for orders places one order', () => {
+  document.body.innerHTML = '<button aria-busy="false">order</button>'
+  const placeOrder = vi.fn()
+  document.querySelector('button')!.onclick = placeOrder
+  tap('button', 1000)
+  tap('button', 250)
+  expect(placeOrder).toHaveBeenCalledTimes(1)
+})
+
 test('a double tap on a button whose label changes counts once', () => {
   document.body.innerHTML = '<button>hide</button>'
   const button = document.querySelector('button')!

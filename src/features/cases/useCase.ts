@@ -42,7 +42,7 @@ export function useCase() {
   return {
     id,
     details,
-    pictures: computed(() => (details.value?.images_url ?? []).map(cdnAddress)),
+    pictures: computed(() => (details.value?.images_url ?? []).map(cdnAddress).filter(Boolean)),
     failure,
     load,
   }
