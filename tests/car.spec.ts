@@ -329,12 +329,15 @@ test('leaving the color-mix restores the car, also if the split body is still lo
   expect(await part(page, 'Front_master')).toMatchObject({ isVisible: false })
   expect(await part(page, 'door')).toBeUndefined()
 
-  // Added mirrors have their own covers. A new body kit ends the color-mix when it has loaded.
+  // Added mirrors have their own covers, in the body's paint. A new body kit ends the color-mix when it has loaded.
+  await call(page, 'paint', 'carBody', '#aa2211')
   await fit(page, 21, 'kit')
   await call(page, 'enterColorMix', `${BASE}split.glb`, [])
   expect(await part(page, 'mirror_covers')).toMatchObject({ isVisible: false })
+  expect(await part(page, 'carBody_color')).toMatchObject({ isVisible: true, color: '#aa2211' })
   await call(page, 'removeAccessory', 21)
   expect(await part(page, 'mirror_covers')).toMatchObject({ isVisible: true })
+  expect(await part(page, 'carBody_color')).toMatchObject({ isVisible: false })
   expect(await fit(page, 12, 'none')).toBe('failed')
   expect(await part(page, 'door')).toBeTruthy()
   expect(await fit(page, 12, 'kit')).toBe('shown')

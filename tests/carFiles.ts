@@ -125,7 +125,14 @@ export const CAR: Node[] = [
   },
   { name: 'Front_master', at: [0, 0, 96], box: [70, 8, 4] },
   { name: 'Back_master', at: [0, 10, -96], box: [70, 8, 4] },
-  { name: 'Mirror_master', at: [0, 14, 40], children: [{ name: 'mirrors', box: [90, 5, 5] }] },
+  {
+    name: 'Mirror_master',
+    at: [0, 14, 40],
+    children: [
+      { name: 'mirrors', box: [90, 5, 5] },
+      { name: 'carBody_color', box: [89, 4, 4] },
+    ],
+  },
   { name: 'Interior', at: [0, 10, 0] },
 ]
 /** Other wheels for the car. Like its original ones, they are wide enough to touch the calipers. */

@@ -83,7 +83,6 @@ export async function createExteriorHarness({
     engine,
     ask,
     edition,
-    cdn: (path) => `https://cdn/${path}`,
     ui,
     host: {
       productId: () => productId,

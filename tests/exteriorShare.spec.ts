@@ -143,24 +143,28 @@ const rowsInside = [
   },
   { named: 'zd', title: '座椅', child: [] },
 ]
-for (const { route, shows, hides } of [
+for (const { route, broken, status, shows, hides } of [
   {
     route: '/pages/v2/appearance_share_inToOut',
+    broken: 'appimg/muban_2.jpg',
+    status: 404,
     shows: ['车身 珠光 100% 系列  #12ab9f', '锻造十辐', '枪灰', '内饰(行政系列)', '底层纹理：', '菱格'],
     hides: ['座椅'],
   },
   {
     route: '/pages/shlg/appearance_list',
+    broken: 'uploads/missing.jpg',
+    status: 500,
     shows: ['行政系列', '车身  珠光 100% 系列  #12ab9f', '锻造十辐  枪灰'],
     hides: ['菱格'],
   },
 ])
-  test(`${route} is saved as a picture, also if one of its pictures failed at first`, async ({
+  test(`${route} is saved as a picture, also if the CDN lacks the scheme’s picture and ${broken} failed at first`, async ({
     page,
     shop,
     openPage,
   }) => {
-    await shop.break('appimg/muban_2.jpg', 404)
+    const failure = await shop.break(broken, status, 9)
     const cover = {
       appearance_path: `${shop.origin}/appimg/muban_1.jpg`,
       interior_path: `${shop.origin}/appimg/muban_2.jpg`,
@@ -170,14 +174,17 @@ for (const { route, shows, hides } of [
       diy_color: '#12ab9f',
       hub: { title: '锻造十辐', productColors: [{ title: '枪灰' }] },
       interior_plan_title: '行政系列',
+      list_image_path: 'uploads/missing.jpg',
       content_interior: { list_arr: rowsInside },
     })
     await openPage(page, route, { content: JSON.stringify(look) })
     await says(page, '加载图片错误')
     for (const text of shows) await expect(page.getByText(text, { exact: true }).first()).toBeVisible()
     for (const text of hides) await expect(page.getByText(text)).toHaveCount(0)
+    await shop.release(failure)
     await page.getByRole('button', { name: '重新加载' }).click()
     await expect(page.getByRole('button', { name: '重新加载' })).toHaveCount(0)
+    await expect(page.getByRole('img', { name: '内饰' })).toHaveCount(0)
     await page.getByRole('button', { name: '保存清单图' }).click()
     expect(await downloadedPicture(shop, await codeOnScreen(page))).toBeTruthy()
     expect(await storedShares(shop)).toHaveLength(0)

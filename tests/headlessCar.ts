@@ -95,7 +95,7 @@ export function createHeadlessCar(profile: CarProfileName, fetch: Fetch, ui: Edi
     loaded: () => car,
     tasks: new LoadTasks(words, loop),
     files,
-    ui: { tell() {} },
+    ui: { tell: (title) => ui.toast(title) },
     environment: null,
   })
 

@@ -21,6 +21,7 @@ const says = (page: FrameLocator, text: string) =>
 const plan = (page: FrameLocator, name: string) => page.getByRole('button', { name, exact: true })
 
 test('plans and colors of a van are shown outside and inside, and its parts as a tree', async ({
+  page: appPage,
   shop,
   openVan,
 }) => {
@@ -38,6 +39,14 @@ test('plans and colors of a van are shown outside and inside, and its parts as a
   await plan(page, '商旅哑光').click()
   await says(page, '配色整理中')
   await expect(plan(page, '商旅哑光')).toHaveAttribute('aria-pressed', 'false')
+  // The back key ends the loading of another plan, and the open one stays.
+  const late = await shop.hold('getMpvColors')
+  await plan(page, '商旅哑光').click()
+  await late.arrived()
+  await appPage.goBack()
+  await expect(page.getByRole('status')).toHaveCount(0)
+  await late.release()
+  await expect(plan(page, '行政金属漆')).toHaveAttribute('aria-pressed', 'true')
   await plan(page, '商旅哑光').click()
   await expect(colors.getByRole('button', { name: '军绿' })).toBeVisible()
   // None of these colors is applied.

@@ -14,6 +14,31 @@ const noseLine = (shape: Shape, y: number, ahead: number, to = 1.02) => {
   })
 }
 
+/** Slim mirrors on thin arms. `housing` is the name of its mesh. */
+const slimMirror =
+  (name: string, housing: string): BuildKit =>
+  (part) => {
+    const pointed = ([x, y, z]: Point): Point => {
+      const out = clamp((x - 0.87) / 0.23)
+      return [x, 1.075 + (y - 1.075) * (1 - 0.35 * out) + 0.012 * out, Math.min(z, -0.77) + 0.05 * out]
+    }
+    part(`${name}/${housing}`).roundedBlock([0.985, 1.075, -0.81], [0.12, 0.048, 0.075], 3.4, pointed, 44, 22)
+    part(`${name}/mirrors`).roundedBlock([0.985, 1.075, -0.768], [0.105, 0.04, 0.006], 4.5, ([x, y, z]) => {
+      const out = clamp((x - 0.87) / 0.23)
+      return [x, 1.075 + (y - 1.075) * (1 - 0.35 * out) + 0.012 * out, z + 0.05 * out]
+    })
+    part(`${name}/feet`).bar(
+      [
+        [0.73, 0.955, -0.8],
+        [0.86, 1.0, -0.8],
+        [0.95, 1.045, -0.8],
+      ],
+      0.03,
+      0.008,
+      12,
+    )
+  }
+
 /** Accessories that replace original parts of the car. Part names are "group/mesh", with one mesh for each material. */
 export const KITS = {
   /** A lower front with a blade that stands forward. */
@@ -75,33 +100,9 @@ export const KITS = {
     const line = samplePoints(32, (t) => addScaled(tailEdge(0.74 * t), [0, 0.4, 0.2], 0.045 * (1 - t ** 6)))
     part('ducktail/carBody_color').bar(line, 0.05, 0.02, 16)
   },
-  /** Slim mirrors on thin arms. */
-  mirror_slim: (part) => {
-    const pointed = ([x, y, z]: Point): Point => {
-      const out = clamp((x - 0.87) / 0.23)
-      return [x, 1.075 + (y - 1.075) * (1 - 0.35 * out) + 0.012 * out, Math.min(z, -0.77) + 0.05 * out]
-    }
-    part('mirror_slim/caps').roundedBlock([0.985, 1.075, -0.81], [0.12, 0.048, 0.075], 3.4, pointed, 44, 22)
-    part('mirror_slim/mirrors').roundedBlock(
-      [0.985, 1.075, -0.768],
-      [0.105, 0.04, 0.006],
-      4.5,
-      ([x, y, z]) => {
-        const out = clamp((x - 0.87) / 0.23)
-        return [x, 1.075 + (y - 1.075) * (1 - 0.35 * out) + 0.012 * out, z + 0.05 * out]
-      },
-    )
-    part('mirror_slim/feet').bar(
-      [
-        [0.73, 0.955, -0.8],
-        [0.86, 1.0, -0.8],
-        [0.95, 1.045, -0.8],
-      ],
-      0.03,
-      0.008,
-      12,
-    )
-  },
+  mirror_slim: slimMirror('mirror_slim', 'caps'),
+  /** The same mirrors with the body's paint. */
+  mirror_painted: slimMirror('mirror_painted', 'carBody_color'),
   lip_blade: (part, shape) => {
     part('lip_blade/lip').bar(noseLine(shape, 0.196, 0.026), 0.055, 0.006, 12)
     const { pointAround } = bodyPositions(shape)

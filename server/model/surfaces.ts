@@ -268,6 +268,7 @@ export const kitSurfaces = () =>
     wing: group('carBody_color', 'wing_feet'),
     ducktail: group('carBody_color'),
     mirror_slim: group('caps', 'mirrors', 'feet'),
+    mirror_painted: group('carBody_color', 'mirrors', 'feet'),
     lip_blade: group('lip'),
     lip_wide: group('lip', 'lip_line'),
     knives: group('blades'),

@@ -2,7 +2,6 @@ import type {
   AppearanceProduct,
   ColorCard,
   CustomMenu,
-  ExteriorScene,
   LiverySeries,
   ProductBrand,
 } from '../../src/features/exterior/types'
@@ -314,7 +313,10 @@ const BRANDS: Record<number, Record<number, Brand>> = {
   21: {
     211: {
       title: '风眠套件',
-      products: accessories(21, 211, [kit('mirror_slim', '刀锋后视镜', 2600, 'caps,feet')]),
+      products: accessories(21, 211, [
+        kit('mirror_slim', '刀锋后视镜', 2600, 'caps,feet'),
+        kit('mirror_painted', '同色后视镜', 2900, 'feet'),
+      ]),
     },
     // A brand without products yet.
     212: { title: '棱镜空力', products: () => [] },
@@ -384,12 +386,7 @@ export const colorMixModes = (carId: number) =>
         },
       ]
 
-const scene = (
-  title: string,
-  folder: string,
-  file: string,
-  more: Partial<ExteriorScene> = {},
-): ExteriorScene => {
+const scene = (title: string, folder: string, file: string, more: { max_distance?: number } = {}) => {
   const path = `modelMtls/scenes/${folder}/`
   return {
     title,

@@ -183,9 +183,10 @@ export class Car {
     })
   }
 
-  followers(): PaintableMesh[] {
+  /** Returns the meshes that always have the body's paint, by default those of the car and of all accessories. */
+  followers(groups: Object3D[] = [this.root, this.products, this.detached]): PaintableMesh[] {
     const found: PaintableMesh[] = []
-    for (const group of [this.root, this.products, this.detached])
+    for (const group of groups)
       group.traverse((object) => {
         if (FOLLOWERS.includes(object.name) && isPaintable(object)) found.push(object)
       })

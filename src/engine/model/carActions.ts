@@ -157,6 +157,7 @@ export function createCarActions({ loaded, tasks, files, ui, environment }: CarA
           const mesh = name === 'carBody' ? car.body : car.find(name)
           if (!isPaintable(mesh)) return
           const file = await materials(path, task)
+          // Missing pictures of a film aren't reported, because the message would appear with each of its colors.
           const material = await file.wrapMaterialFor(mesh)
           return () => {
             if (mesh === car.body && !keepsLivery) {
@@ -164,7 +165,6 @@ export function createCarActions({ loaded, tasks, files, ui, environment }: CarA
               livery.remove()
             }
             car.setMaterial(mesh, material)
-            reportMissingPictures(file)
           }
         })
       },
@@ -233,7 +233,7 @@ export function createCarActions({ loaded, tasks, files, ui, environment }: CarA
       removeDecals: () => change(({ decals }) => decals.clear()),
 
       enterColorMix: (path, extraParts) =>
-        load('color-mix', undefined, async ({ colorMix }, task) => {
+        load('color-mix', '加载中', async ({ colorMix }, task) => {
           const model = await files.model(files.address(path), task)
           const splitBody = model.children[0]
           if (!splitBody) return

@@ -228,7 +228,7 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     dispose: () => disposables.dispose(),
 
     setScene: (config: SceneConfig) =>
-      load('scene', undefined, (_, { signal }) => scenery.load(config, signal)),
+      load('scene', '加载场景中', (_, { signal }) => scenery.load(config, signal)),
     lacksScene: () => !scenery.isComplete,
 
     ...actions,

@@ -69,7 +69,8 @@ export class ColorMix {
 
   private hideWholeBody() {
     const { car } = this
-    for (const mesh of car.followers()) this.setVisible(mesh, false)
+    // The split body replaces these meshes of the car, but not those of accessories.
+    for (const mesh of car.followers([car.root])) this.setVisible(mesh, false)
     for (const { accessory, original } of FRONT_AND_REAR) {
       this.setVisible(car.root.getObjectByName(original), true)
       this.detach(car.products.children.find(({ name }) => name === accessory))

@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { type Task, createTaskRunner, type TaskRunner } from '@/editor/taskRunner'
 import { PartTypeId } from '@/engine/model/partTypes'
 import type { FilmEffect } from '@/engine/model/types'
+import { cdnAddress } from '@/net/address'
 import { NETWORK_ERROR, errorMessage } from '@/net/apiResult'
 import { isOnDecal } from './decals'
 import type { ExteriorContext } from './editorContext'
@@ -41,9 +42,8 @@ interface ColorMixDeps {
   canvasTaps: CanvasTaps
   /** Names of further meshes of the car that can be colored. */
   extraParts(): string[]
-  cdn(path: string): string
   openFirstMenu(): void
-  /** Resolves when no film and no other change of the body is pending. */
+  /** Waits for all pending products except liveries, which the color-mix removes. */
   waitForBody(): Promise<void>
   /** Called when the body is split, because liveries need the whole body. */
   removeLivery(): void
@@ -53,7 +53,7 @@ interface ColorMixDeps {
 
 /** The color-mix: staff tap a part of the body, then choose its film and color. */
 export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext, deps: ColorMixDeps) {
-  const { look, menuState, canvasTaps, extraParts, cdn, openFirstMenu } = deps
+  const { look, menuState, canvasTaps, extraParts, openFirstMenu } = deps
   const taskRunner = createTaskRunner(ui)
   const pickerTaskRunner = createTaskRunner(ui)
   /** Material file that is applied to each part. */
@@ -89,7 +89,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
     /** Opens the panel and splits the body. */
     async open() {
       Object.assign(mix, { isOn: true, isShown: true, modes: [], mode: -1 })
-      await taskRunner.run(async (task) => {
+      const isLoaded = await taskRunner.runCancellable(async (task) => {
         task.showLoading('加载中')
         const params = { product_car_id: host.productId() }
         const [answer] = await Promise.all([ask('colorMix', params, task), deps.waitForBody()])
@@ -109,15 +109,14 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
         if (!mix.materials.some(isForParts)) return exitWithMessage(task, NOT_FOR_PARTS)
         await split(task, 0)
       })
+      const isCancelled = !isLoaded && !taskRunner.isRunning && !ui.pageClosed.aborted
+      if (isCancelled && mix.isOn) leave()
     },
     async setMode(index: number) {
       if (index === mix.mode) return
       if (!(await mix.mayLeave())) return
       deps.keepBodySplit()
-      await taskRunner.run((task) => {
-        task.showLoading('加载中')
-        return split(task, index)
-      })
+      await taskRunner.run((task) => split(task, index))
     },
     setMaterial(index: number) {
       mix.material = index
@@ -189,20 +188,29 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
 
   function exitWithMessage(task: Task, message: string) {
     task.stop(message)
+    leave()
+  }
+  function leave() {
     mix.exit()
     openFirstMenu()
   }
 
   async function split(task: Task, index: number) {
     const { model_path } = mix.modes[index]!
-    const result = await engine.enterColorMix(model_path, extraParts())
-    if (!task.isCurrent() || result === 'superseded') return
-    if (result === 'failed')
-      return mix.mode < 0 ? exitWithMessage(task, NETWORK_ERROR) : task.stop(NETWORK_ERROR)
+    const loading = engine.enterColorMix(model_path, extraParts())
+    // The engine has opened its own loading overlay.
+    task.closeLoading()
+    const result = await loading
+    if (!task.isCurrent()) return
+    if (result !== 'shown') {
+      // Otherwise the back key has ended the loading.
+      const message = result === 'failed' ? NETWORK_ERROR : ''
+      return mix.mode < 0 ? exitWithMessage(task, message) : task.stop(message)
+    }
     deps.removeLivery()
     resetParts()
     look.isBodySplit = true
-    Object.assign(mix, { mode: index, bodyPath: cdn(model_path) })
+    Object.assign(mix, { mode: index, bodyPath: cdnAddress(model_path) })
     canvasTaps.listen('part', selectPart)
   }
 
@@ -261,7 +269,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
       return () => {
         materialFiles.set(part, materialFile)
         engine.paint(part, color, film, title)
-        mix.painted.set(part, { json_file: cdn(materialFile), colorHex: color, fresnel: film, title })
+        mix.painted.set(part, { json_file: cdnAddress(materialFile), colorHex: color, fresnel: film, title })
         mix.color = namedColor
       }
     })

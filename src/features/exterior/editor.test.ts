@@ -1,12 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { combinedEditions } from '@/features/combined/editions'
 import type { ExteriorShareContent } from '@/features/share/content'
+import { hubTitles } from '@/features/share/exteriorList'
+import { cdnAddress } from '@/net/address'
 import { noResponse } from '@/net/apiResult'
 import { held, settle } from '../../../tests/editorHarness'
 import { createExteriorHarness } from '../../../tests/exteriorHarness'
 import { type ExteriorEdition, exteriorEditions } from './editions'
+import type { ExteriorEditor } from './editor'
 import { colorCardsOf } from './products'
 import { stepAt } from './suspension'
-import type { AppearanceProduct } from './types'
+import type { AppearanceProduct, ColorCard, LiverySeries } from './types'
 
 beforeEach(() => void vi.useFakeTimers())
 
@@ -41,6 +45,21 @@ test('a car opens with the first color of its first film, and its share keeps sp
   )
   await editor.toListPage()
   expect(openedPages[1]!.query.content).toContain('"merge_img":"http')
+})
+
+test.each([
+  ['main', exteriorEditions.main, { is_diy: 0, is_series: 1 }],
+  ['sanh', combinedEditions.sanh.exterior, {}],
+  ['chyu', combinedEditions.chyu.exterior, {}],
+  ['shlg', combinedEditions.shlg.exterior, {}],
+])('the page "%s" requests liveries in series only if it shows series', async (_, edition, fields) => {
+  const { editor, menu, sent } = await open(edition)
+  await menu('涂装')
+  expect(sent.at(-1)).toEqual({
+    name: 'getProductsV2',
+    body: { brand_id: 191, product_car_id: '101', ...fields },
+  })
+  expect(editor.menuState.products[0]?.title).toBe('双条赛道')
 })
 
 test('opening another series or brand lists its liveries and keeps the applied one', async () => {
@@ -286,6 +305,26 @@ test('a product of another brand is applied only after one of its colors is tapp
   expect(Object.values(car.seen().fitted)).toMatchObject([{ rim_01: '#6f5436', inside_01: '#777777' }])
 })
 
+test('if the response with the colors of the parts is lost, the previous wheels stay; after an error response the wheels have one color', async () => {
+  const { menu, brand, product, card, next, car, toasts, share } = await open()
+  await menu('轮毂')
+  await brand('环山锻造')
+  await product('双骨五辐')
+  await product('蛛网')
+  await card('古铜')
+  const bronze = car.seen()
+
+  next.productParts = () => false
+  await card('红黑双色')
+  expect([car.seen(), toasts]).toEqual([bronze, ['网络异常，请稍后再试']])
+  expect(titles((await share()).content)).toContain('蛛网 古铜')
+
+  next.productParts = () => ({ code: 0, msg: '稍后再试', data: null })
+  await card('红黑双色')
+  expect(Object.values(car.seen().fitted)).toMatchObject([{ rim_01: '#0d0e10', inside_01: '#777777' }])
+  expect(toasts).toHaveLength(1)
+})
+
 test('the back key ends the loading of wheels, and the previous ones stay until the next tap', async () => {
   const { editor, next, menu, product, loadings, car } = await open()
   const { menuState } = editor
@@ -307,6 +346,32 @@ test('the back key ends the loading of wheels, and the previous ones stay until 
   await product('星刃五辐')
   expect(Object.keys(car.seen().fitted)).toEqual(['uploads/models/wheels/star.glb'])
 })
+
+test.each([
+  ['the price list', 'priceAppearance', (editor) => editor.prices.open()],
+  ['photos', 'realPhotos', (editor) => editor.photos.open()],
+  ['the color-mix', 'colorMix', (editor) => editor.colorMix.open()],
+  ['the split body', 'model', (editor) => editor.colorMix.open()],
+] satisfies [string, string, (editor: ExteriorEditor) => unknown][])(
+  'the back key ends the loading of %s, and the look stays',
+  async (_, what, openIt) => {
+    const { editor, next, card, loadings, toasts, car } = await open()
+    await card('赤陶红')
+    const before = car.seen()
+    const late = held()
+    next[what] = late.step
+    void openIt(editor)
+    await settle()
+    expect(loadings).toHaveLength(1)
+    loadings[0]!.cancel!()
+    await settle()
+    late.release()
+    await settle()
+    expect([car.seen(), loadings, toasts]).toEqual([before, [], []])
+    expect([editor.prices.isOpen, editor.photos.isOpen, editor.colorMix.isOn]).toEqual([false, false, false])
+    expect(editor.menuState.card?.title).toBe('赤陶红')
+  },
+)
 
 test('wheels that load slowly don’t replace wheels that were tapped later', async () => {
   const { menu, product, next, car } = await open(exteriorEditions.old)
@@ -459,6 +524,21 @@ test('if a product fails to load, car, share and selection stay unchanged', asyn
   expect(loadings).toEqual([])
 })
 
+test('a picture that is missing in a material file is reported for wheels, but not for a film', async () => {
+  const { menu, product, next, toasts, editor } = await open()
+  const material = { userData: { map_img_id: 7 } }
+  const materials = () => ({
+    data: { carBody: { material }, left_front: { children: [{ name: 'rim_01', material }] } },
+  })
+  next.materials = materials
+  await product('水晶亮面')
+  expect([editor.look.applied.get(9)?.product.title, toasts]).toEqual(['水晶亮面', []])
+  await menu('轮毂')
+  next.materials = materials
+  await product('星刃五辐')
+  expect([editor.look.applied.get(11)?.product.title, toasts]).toEqual(['星刃五辐', ['导入图片失败']])
+})
+
 test('a late response with brands is ignored after another type was opened', async () => {
   const { editor, menu, next } = await open()
   const late = held()
@@ -470,11 +550,37 @@ test('a late response with brands is ignored after another type was opened', asy
   expect(editor.menuState.products.map(({ title }) => title)).toEqual(['运动前包围'])
 })
 
+test('colors are found in the filled one of two lists, and a livery shows no colors', async () => {
+  const { editor, menu, product, card, shop, share } = await open()
+  const { answer } = shop
+  shop.answer = async (name, body) => {
+    const found = await answer(name, body)
+    const { list = [] } = (found.data ?? {}) as { list?: (AppearanceProduct & Partial<LiverySeries>)[] }
+    if (name === 'getProductsV2')
+      for (const one of list) {
+        if (one.list)
+          for (const livery of one.list) livery.productColors = [{ id: 1, title: '默认' } as ColorCard]
+        else Object.assign(one, { productColor: one.productColors, productColors: [] })
+      }
+    return found
+  }
+  await menu('轮毂')
+  await product('星刃五辐')
+  await card('古铜')
+  const { content } = await share()
+  expect(titles(content)).toContain('星刃五辐 古铜')
+  expect(hubTitles(content)).toEqual(['星刃五辐', '古铜'])
+  await menu('涂装')
+  expect([editor.menuState.product?.title, editor.menuState.cards]).toEqual(['双条赛道', []])
+})
+
 test('a livery series without a list is shown as empty, and the search finds the others', async () => {
   const { editor, menu, next } = await open()
   next.getProductsV2 = async (real) => {
-    const answer = (await real()) as { data: { list: { list: unknown }[] } }
-    answer.data.list[1]!.list = null
+    const answer = (await real()) as { data: { list: { list: object[] | null }[] } }
+    const [first, second] = answer.data.list
+    first!.list = [...first!.list!, { id: 9, title: null }]
+    second!.list = null
     return answer
   }
   await menu('涂装')
@@ -562,7 +668,7 @@ test('parts of the body get separate colors, and the share contains each part on
     {
       name: 'door',
       diyModeData: {
-        json_file: 'https://cdn/uploads/models/films/gloss.json',
+        json_file: cdnAddress('uploads/models/films/gloss.json'),
         title: '深海蓝',
         fresnel: false,
       },

@@ -3,6 +3,7 @@ import { useSearch } from '@/editor/search'
 import { createTaskRunner } from '@/editor/taskRunner'
 import { LEAVE_CONFIRMATION } from '@/editor/ui'
 import { PartTypeId } from '@/engine/model/partTypes'
+import { cdnAddress } from '@/net/address'
 import { NETWORK_ERROR } from '@/net/apiResult'
 import { type FirmTable, inTable } from '@/settings'
 import { useColorMix } from './colorMix'
@@ -21,15 +22,10 @@ import { useSuspension } from './suspension'
 import type { ExteriorCarProduct } from './types'
 import { useCanvasTaps } from './canvasTaps'
 
-interface Options extends ExteriorContext {
-  /** Returns the full address of a file on the CDN. */
-  cdn(path: string): string
-}
-
 const splitNames = (text?: string | null) => text?.split(',').filter(Boolean) ?? []
 
 /** State and actions of the exterior editor, without its components. */
-export function useExteriorEditor({ cdn, ...editorContext }: Options) {
+export function useExteriorEditor(editorContext: ExteriorContext) {
   const { engine, host, ask, ui, edition } = editorContext
   const car = shallowRef<ExteriorCarProduct>()
   const logo = shallowRef<string | false>(false)
@@ -38,12 +34,11 @@ export function useExteriorEditor({ cdn, ...editorContext }: Options) {
   const look = useExteriorLook()
   const menuState = useMenuState(look, () => (colorMix.isShown ? colorMix.marks : undefined))
   const suspension = useSuspension(editorContext, () => car.value)
-  const scenes = useScenes(editorContext, cdn)
+  const scenes = useScenes(editorContext)
   const colorMix = useColorMix(editorContext, {
     look,
     menuState,
     canvasTaps,
-    cdn,
     extraParts: () => splitNames(car.value?.diy_part),
     openFirstMenu: () => void menus.openMenu(0),
     async waitForBody() {
@@ -103,13 +98,13 @@ export function useExteriorEditor({ cdn, ...editorContext }: Options) {
   const liverySearch = useSearch(
     (text) =>
       menuState.series.flatMap(({ title, list }, index) => {
-        const found = list.filter((livery) => livery.title.includes(text))
+        const found = list.filter((livery) => livery.title?.includes(text))
         return found.length ? [{ index, title, list: found }] : []
       }),
     ui.toast,
   )
   const colorSearch = useSearch(
-    (text) => menuState.cards.flatMap((card, index) => (card.title.includes(text) ? [{ index, card }] : [])),
+    (text) => menuState.cards.flatMap((card, index) => (card.title?.includes(text) ? [{ index, card }] : [])),
     ui.toast,
   )
 
@@ -174,13 +169,13 @@ export function useExteriorEditor({ cdn, ...editorContext }: Options) {
         if (!data) return
         const { product, appearance_logo_path: logoPath } = data
         car.value = product
-        logo.value = logoPath ? cdn(logoPath) : false
+        logo.value = cdnAddress(logoPath) || false
         if (!(await scenes.load(task))) return
         const { local } = host.launch()
         const result = await engine.start({
-          model: local ? local.model : cdn(product.model_path ?? ''),
+          model: local ? local.model : cdnAddress(product.model_path),
           modelSize: Number(product.model_size) || 0,
-          materials: local ? local.materials : cdn(product.json_file_path ?? ''),
+          materials: local ? local.materials : cdnAddress(product.json_file_path),
           scene: scenes.config,
           logo: logo.value,
         })

@@ -5,7 +5,7 @@ import type { ColorCard } from './types'
 
 /** Loads the mixing formula of a paint. The server checks the password, which is only kept in memory. */
 export function useFormula({ ask, ui }: ExteriorContext, colorCard: () => ColorCard | undefined) {
-  const taskRunner = createTaskRunner(ui)
+  const taskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
   let password = ''
   const formula = reactive({
     isLocked: true,

@@ -190,6 +190,7 @@ test('after random taps, selection, car, price list and every share show the sam
         const cancelled = loadings.find(({ cancel }) => cancel)
         if (cancelled?.title === '加载中')
           removeExpectations(...[...editor.menuState.pending.keys()].filter((type) => PART_SLOTS[type]))
+        if (editor.colorMix.isOn && !editor.look.isBodySplit) removeExpectations('mix')
         cancelled?.cancel!()
       },
     },

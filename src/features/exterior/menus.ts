@@ -89,7 +89,7 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
   }
 
   async function loadProducts(task: Task, type: PartType, brand: ProductBrand) {
-    const hasSeries = edition.products.endpoint === 'getProductsV2' || edition.livery.inSeries
+    const hasSeries = edition.livery.inSeries
     const hasOwnFilms = edition.colorMix && edition.colorMix.hasOwnFilms
     const params = {
       brand_id: brand.id,
@@ -213,7 +213,7 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
         product,
         brand,
         series: series[seriesIndex],
-        cards: colorCardsOf(product),
+        cards: isLivery(type) ? [] : colorCardsOf(product),
         card,
       })
   }
@@ -244,7 +244,8 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
     const isBrowsing = hasPickedColor || (applied && applied.brand?.id !== brand?.id)
     const cards = colorCardsOf(product)
     if (cards.length && !isApplied && !isBrowsing) return choose(product, 0)
-    // Apply the current product again: another one is pending, or a livery covers this film.
+    // Apply the current product again: another one is pending, or a livery covers this film. Pages that load the files
+    // of a film only once just paint the body below the livery then.
     const isCovered = !pending && look.applied.has(PartTypeId.Livery)
     if (isApplied && !hasPickedColor && (cancelsPending || isCovered)) return choose(product, applied.card)
     if (menuState.pendingOrApplied(type.id)?.product.id === product.id) menuState.selectCurrent(type)

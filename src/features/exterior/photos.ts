@@ -18,7 +18,7 @@ export function usePhotos(
   { engine, host, ask, ui }: ExteriorContext,
   colorCard: () => ColorCard | undefined,
 ) {
-  const taskRunner = createTaskRunner(ui)
+  const taskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
   const photos = reactive({
     isOpen: false,
     list: [] as string[],
@@ -29,12 +29,12 @@ export function usePhotos(
     large: undefined as number | undefined,
     /** True while the photo is transparent, to compare it with the car behind. */
     isFaded: false,
-    open() {
+    async open() {
       const card = colorCard()
       Object.assign(photos, { isOpen: true, isListed: false, large: undefined, list: [], message: NO_PHOTOS })
       if (!card) return showList()
       const params = { product_car_id: host.productId(), product_color_id: card.id }
-      return taskRunner.run(async (task) => {
+      const isLoaded = await taskRunner.run(async (task) => {
         task.showLoading('加载中')
         const answer = await ask('realPhotos', params, task)
         if (!task.isCurrent()) return
@@ -47,6 +47,8 @@ export function usePhotos(
         if (!answer.ok) photos.message = errorMessage({ ...answer, isReported: false }, NO_PHOTOS)
         showList()
       })
+      const isCancelled = !isLoaded && !taskRunner.isRunning && !ui.pageClosed.aborted
+      if (isCancelled) photos.close()
     },
     enlarge(index: number) {
       photos.large = index

@@ -10,7 +10,7 @@ export function usePriceList(
   { ask, ui, edition }: ExteriorContext,
   { look, isMixing, settled }: { look: Look; isMixing(): boolean; settled(): Promise<void> },
 ) {
-  const taskRunner = createTaskRunner(ui)
+  const taskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
   const lookKey = () => JSON.stringify([priceEntries(look), look.pickedColor, look.isBodySplit])
   let lastList = { key: '', listed: [] as NonNullable<ExteriorShareContent['list_arr']> }
   const prices = reactive({

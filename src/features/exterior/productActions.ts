@@ -2,7 +2,7 @@ import { type Commit, type Task, createTaskRunner, type TaskRunner } from '@/edi
 import type { LoadResult } from '@/engine/core/loadTasks'
 import { isOnWheels } from '@/engine/model/accessories'
 import { PartTypeId } from '@/engine/model/partTypes'
-import { NETWORK_ERROR } from '@/net/apiResult'
+import { errorMessage, isUnanswered, NETWORK_ERROR } from '@/net/apiResult'
 import type { ExteriorContext } from './editorContext'
 import type { Look, AppliedProduct } from './look'
 import { debounceColorPicker } from './debounceColorPicker'
@@ -128,6 +128,7 @@ export function useProductActions(
       const params = { product_id: product.id, product_color_id: colorCard.id }
       const answer = hasPartColors(colorCard) && (await ask('productParts', params, task))
       if (!task.isCurrent()) return
+      if (answer && isUnanswered(answer)) return task.stop(errorMessage(answer))
       const resetsWheels = isNewProduct(choice)
       const applied = look.applied.get(type.id)
       // Also load it again if its parts have separate colors. They would stay when another color is applied.

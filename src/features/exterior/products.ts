@@ -2,12 +2,17 @@ import type { FilmEffect } from '@/engine/model/types'
 import type { ExteriorEdition } from './editions'
 import type { AppearanceProduct, ColorCard } from './types'
 
+interface ProductWithColors<Card> {
+  productColors?: Card[] | null
+  productColor?: Card[] | null
+}
+
 /**
- * Returns the color cards of a product in the old or the new record format. Records are never changed, because shares
- * store them.
+ * Returns the color cards of a product in the old or the new record format. Some records have both lists, one of them
+ * empty. Records are never changed, because shares store them.
  */
-export const colorCardsOf = ({ productColors, productColor }: AppearanceProduct): ColorCard[] =>
-  productColors ?? productColor ?? []
+export const colorCardsOf = <Card>({ productColors, productColor }: ProductWithColors<Card>): Card[] =>
+  productColors?.length ? productColors : (productColor ?? [])
 
 export const stickerOf = ({ sticker_file, productAttach }: AppearanceProduct) =>
   sticker_file || productAttach?.sticker_file || ''
@@ -18,8 +23,6 @@ export const materialFileOf = (
   product: AppearanceProduct,
   card?: ColorCard,
 ) => product.json_file || (products.cardsHaveMaterials && card?.json_file_path) || ''
-
-export const priceText = (price: number | string | undefined) => (Number(price) > 0 ? `￥${price}` : '')
 
 /**
  * Returns the color and the film effect of a card. If it has colors for iOS, both of these are used there, even if

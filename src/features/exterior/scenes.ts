@@ -1,13 +1,14 @@
 import { reactive } from 'vue'
 import { type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { SceneConfig } from '@/engine/model/types'
+import { cdnAddress } from '@/net/address'
 import { NETWORK_ERROR, errorMessage } from '@/net/apiResult'
 import type { ExteriorContext } from './editorContext'
 import { defaultScenes } from './editions'
 import type { ExteriorScene } from './types'
 
 /** The scenes around the car. */
-export function useScenes({ engine, ask, ui, edition }: ExteriorContext, cdn: (path: string) => string) {
+export function useScenes({ engine, ask, ui, edition }: ExteriorContext) {
   const taskRunner = createTaskRunner(ui)
   const { fixed, limits } = edition.scenes
 
@@ -33,7 +34,6 @@ export function useScenes({ engine, ask, ui, edition }: ExteriorContext, cdn: (p
       const scene = scenes.list[index]
       if (!scene || (index === scenes.index && !engine.lacksScene())) return
       return taskRunner.run(async (task) => {
-        task.showLoading('加载场景中')
         const result = await engine.setScene(configOf(scene))
         if (result === 'failed') task.stop(NETWORK_ERROR)
         if (result === 'shown') return () => void (scenes.index = index)
@@ -45,9 +45,9 @@ export function useScenes({ engine, ask, ui, edition }: ExteriorContext, cdn: (p
     const { hdr_path, bg_path, model_path, max_distance, min_distance } = scene
     const { max_polar_angle, min_polar_angle } = scene
     return {
-      hdr: cdn(hdr_path),
-      img: cdn(bg_path),
-      plane: cdn(model_path),
+      hdr: cdnAddress(hdr_path),
+      img: cdnAddress(bg_path),
+      plane: cdnAddress(model_path),
       maxDistance: max_distance,
       ...(limits === 'all' && {
         minDistance: min_distance,

@@ -97,9 +97,9 @@ export interface ColorMixMode {
 export interface ExteriorScene {
   title: string
   cover_path: string
-  model_path: string
-  hdr_path: string
-  bg_path: string
+  model_path: string | null
+  hdr_path: string | null
+  bg_path: string | null
   max_distance: number
   min_distance?: number
   /** The angle limits are 180° divided by these numbers. */
@@ -109,14 +109,14 @@ export interface ExteriorScene {
 
 declare module '@/net/apiTypes' {
   interface ApiData {
-    getMenuTypes: { list: CustomMenu[] }
-    getBrands: { list: ProductBrand[] }
+    getMenuTypes: { list: CustomMenu[] | null }
+    getBrands: { list: ProductBrand[] | null }
     /** Products in the old record format. Without a brand it returns all cars on sale. */
-    getProducts: { list: AppearanceProduct[] }
-    getProductsV2: { list: AppearanceProduct[] | LiverySeries[] }
-    productParts: { list: ProductPartColor[] }
-    getScenes: { list: ExteriorScene[] }
-    colorMix: { list: ColorMixMode[] }
+    getProducts: { list: AppearanceProduct[] | null }
+    getProductsV2: { list: AppearanceProduct[] | LiverySeries[] | null }
+    productParts: { list: ProductPartColor[] | null }
+    getScenes: { list: ExteriorScene[] | null }
+    colorMix: { list: ColorMixMode[] | null }
     realPhotos: { photos: string | string[] }
     getFormula: { formula: string | null }
     priceAppearance: { price: { price: number | string } }

@@ -24,6 +24,11 @@ test('a custom color is only shown in the row of the film', () => {
   expect(colors(false)[0]).toEqual({ label: '颜色：', value: '雾屿灰' })
 })
 
+test('a list of products without titles contains no "null"', () => {
+  const untitled = { ...film, ...JSON.parse('{"type_title":null,"brand_title":null,"plan_title":null}') }
+  expect(JSON.stringify(priceRows({ list_title: [untitled] }))).not.toContain('null')
+})
+
 test.each([
   ['film and color', {}, [['车身', '金属漆感', '雾屿灰']]],
   ['custom color on the film', { diy_color: '#f06020' }, [['车身 金属漆感  #f06020']]],

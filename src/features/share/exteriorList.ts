@@ -1,3 +1,4 @@
+import { colorCardsOf } from '@/features/exterior/products'
 import type { ExteriorShareContent, PriceListEntry, ShareProduct } from './content'
 import type { EditorList } from './editorLists'
 import { type ListCell, listRow } from './listRows'
@@ -37,7 +38,7 @@ export function priceRows(look: Look): EditorList {
       {
         rows: shown.flatMap((entry) => [
           [
-            { value: `· ${entry.type_title}` },
+            { value: `· ${text(entry.type_title)}` },
             { label: '品牌：', value: text(entry.brand_title) },
             { label: '材质：', value: text(entry.plan_title) },
             colorCell(entry, diy_color),
@@ -52,8 +53,7 @@ export function priceRows(look: Look): EditorList {
 }
 
 /** Title of a product's color. */
-const cardTitle = (product: ShareProduct, index = 0) =>
-  text((product.productColors ?? product.productColor)?.[index]?.title)
+const cardTitle = (product: ShareProduct, index = 0) => text(colorCardsOf(product)[index]?.title)
 
 /** Name and color of the wheels; only the name if the product has no such color. */
 export const hubTitles = ({ hub, hub_color_index }: Look) =>

@@ -22,7 +22,12 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
   const createSide = (view_type: Side) => ({
     view_type,
     name: NAMES[view_type],
-    taskRunner: createTaskRunner(ui),
+    taskRunner: createTaskRunner(ui, {
+      /** Before the van's first plan is open, the back key leaves the page. */
+      get isCancelledByBackKey(): boolean {
+        return sides[Side.outside].plan >= 0
+      },
+    }),
     plans: [] as SidePlan[],
     /** True if the list of plans has loaded, even if it is empty. */
     isLoaded: false,
