@@ -21,6 +21,24 @@ export interface RecordedRequest {
 const ID_OR_FLAG =
   /_id\d?$|^(is|show)_|^(category|status|update_code|login_qrcode|registered|lock|hot|mode|sort|child_index)$/
 
+/** Ids of records that have none in the sample shop. No other record has such a high id. */
+const FIRST_ROW_ID = 900_000_001
+
+/** Converts a value of a response, with all values in it. See `Steering.sendsTexts`. */
+function toRow(name: string, value: unknown): unknown {
+  if (value === '') return null
+  if (typeof value === 'number' && ID_OR_FLAG.test(name)) return String(value)
+  if (Array.isArray(value))
+    return value.map((entry, index) => {
+      const row = toRow(name, entry)
+      return row && typeof row === 'object' && !Array.isArray(row)
+        ? { id: FIRST_ROW_ID + index, ...row }
+        : row
+    })
+  if (!value || typeof value !== 'object') return value
+  return Object.fromEntries(Object.entries(value).map(([name, entry]) => [name, toRow(name, entry)]))
+}
+
 /** An action for the next requests that match a pattern. */
 interface Rule {
   id: number
@@ -46,7 +64,10 @@ export class Steering {
   private lastId = 0
   private recorded: RecordedRequest[] = []
   private waiting = new Set<() => void>()
-  /** True: flags and the ids of other records are sent as texts, as some servers do. Each record's own `id` stays a number. */
+  /**
+   * True: responses look like those of some real servers. Flags and the ids of other records are texts, each record in a list
+   * has an `id` of its own, which is a number, and empty texts are null.
+   */
   sendsTexts = false
 
   add(pattern: string, act: Action, times = 1): number {
@@ -109,9 +130,7 @@ export class Steering {
 
   /** Returns the JSON of a response. */
   toJson(answer: Partial<ApiResponse>): string {
-    const toText = (name: string, value: unknown) =>
-      typeof value === 'number' && ID_OR_FLAG.test(name) ? String(value) : value
-    return JSON.stringify(answer, this.sendsTexts ? toText : undefined)
+    return JSON.stringify(this.sendsTexts ? { ...answer, data: toRow('data', answer.data) } : answer)
   }
 
   private until(done: () => boolean): Promise<void> {

@@ -39,6 +39,13 @@ test('an aviation seat is shown in the car, and its parts are recolored in the s
 
   const isMissing = seat.getByText('图片加载失败')
   await expect(isMissing).toBeVisible()
+  // The back key ends the first loading of the side view and returns to the panorama.
+  const late = await shop.hold('getAviationAttrs')
+  await seat.getByRole('button', { name: '侧面改色' }).tap()
+  await late.arrived()
+  await page.goBack()
+  await expect(isMissing).toBeVisible()
+  await late.release()
   await seat.getByRole('button', { name: '侧面改色' }).tap()
   await expect(isMissing).toBeHidden()
   await seat.getByRole('button', { name: 'DIY改色' }).tap()

@@ -10,8 +10,10 @@ const strips: [path: string, tabs: string[], card: number, opens: string | RegEx
 for (const [path, tabs, place, opens] of strips)
   test(`${path} selects a card with the first tap and opens its car with the second`, async ({
     page,
+    shop,
     openPage,
   }) => {
+    await shop.sendTexts()
     await openPage(page, path)
     const card = page.locator('button[aria-expanded]').nth(place)
     await expect(page.getByRole('tab')).toHaveText(tabs)

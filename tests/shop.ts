@@ -62,7 +62,7 @@ export class Shop {
   /** Signs a sample account in and returns its session key. */
   signIn = (phone: string) => this.ask<string>('signIn', { phone })
 
-  /** From now on, responses contain flags and the ids of other records as texts, as those of some servers do. */
+  /** From now on, responses look like those of some real servers, see `Steering.sendsTexts`. */
   sendTexts = () => this.ask('sendTexts')
 
   /** Makes all session keys invalid. */

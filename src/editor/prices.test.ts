@@ -42,7 +42,7 @@ test('the price of a plan is loaded, and a saved price replaces it', async () =>
   ])
 })
 
-test('the number 0 is no price, but the text "0" is one', async () => {
+test('the number 0 is loaded as an empty price, but the text "0" is kept', async () => {
   const { prices } = createPrices(
     success([
       { plan_id: 7, price: 0, id: 3 },

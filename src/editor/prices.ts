@@ -89,7 +89,7 @@ export function useShopPrices(kind: keyof typeof endpointsByKind, { ask, ui, onS
     (stored ?? []).flatMap((price): [number, ShopPrice][] => {
       if (!price) return []
       const id = (price as unknown as Record<string, number>)[entry]
-      // The number 0 means that there is no price. The text "0" is one.
+      // The number 0 becomes an empty text. The texts "0" and "0.00" are kept, because lists show "价格未定" for them.
       return [[Number(id), { id: price.id, price: String(price.price || '') }]]
     })
   /** Loads prices into the cache, also for a list that isn't shown. */
@@ -143,7 +143,7 @@ export function useShopPrices(kind: keyof typeof endpointsByKind, { ask, ui, onS
 
     /**
      * Loads a price if it is missing, because a missing price doesn't mean that there is none. Returns false if there
-     * was no response; an error message has been shown then.
+     * was no response or the session has ended; an error message has been shown then.
      */
     async ensureLoaded(id: number, scope: FormValues, options: AskOptions): Promise<boolean> {
       if (prices.value.has(keyOf(scope, id))) return true

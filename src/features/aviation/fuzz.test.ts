@@ -25,6 +25,7 @@ async function open(chance: RandomResponses) {
     ...harness,
     launch,
     bases: () => seats.bases,
+    close: () => void (opened.isFlat = false),
     load: (addresses) =>
       Promise.all(
         addresses.map(async (address) => {
@@ -34,8 +35,9 @@ async function open(chance: RandomResponses) {
         }),
       ),
   })
+  const opened = { ...harness, seats, flat, isFlat: false }
   await seats.start()
-  return { ...harness, seats, flat, isFlat: false }
+  return opened
 }
 type Harness = Awaited<ReturnType<typeof open>>
 async function openFlat(chance: RandomResponses) {
@@ -94,6 +96,7 @@ function invariants(harness: Harness) {
   for (const row of [0, 1])
     expect(layers[`plan_imgs${row}`]).toContain(`/111/${plan.id}/${scheme.id}/${row}/`)
   expect(layers.seat_interior).toContain(`/interior/${seats.interiors[seats.interior]!.id}/`)
+  if (isFlat) expect(flat.pictures.length || flat.failure, 'neither a picture nor a retry').toBeTruthy()
   // The open lists may belong to a row that isn't shown yet.
   if (!isFlat || !flat.pictures.length || flat.markOf('angle') < 0) return
 

@@ -57,7 +57,7 @@ const DATA: Record<string, (params: Record<string, unknown>) => unknown> = {
 function open() {
   /** Results of the next requests in place of the usual ones. A promise delays the usual result. */
   const next: (Promise<unknown> | Partial<ApiResult<unknown>>)[] = []
-  const { ui, toasts } = testUi()
+  const { ui, toasts, loadings } = testUi()
   const ask = vi.fn(async (name: string, params: Record<string, unknown>) => {
     const special = next.shift()
     if (special && !(special instanceof Promise)) return special
@@ -93,8 +93,10 @@ function open() {
     Promise.resolve(
       cdn.isOffline ? noResponse() : { ok: true, data: !address.includes(cdn.failing), msg: '' },
     )
-  const flat = useFlatSeats({ ...harness, bases: () => [], load, exists })
-  return { seats, flat, shown, toasts, next, ask, cdn }
+  const close = vi.fn()
+  const flat = useFlatSeats({ ...harness, bases: () => [], close, load, exists })
+  const pressBack = () => loadings.at(-1)!.cancel!()
+  return { seats, flat, close, pressBack, shown, toasts, next, ask, cdn }
 }
 const refused = { ok: false, reason: 'refused', code: 0, msg: '暂停', isReported: false } as const
 
@@ -226,6 +228,29 @@ test('while a new angle is incomplete, the old picture and its selected entries 
   ])
   await flat.set('angle', 1)
   expect([flat.markOf('angle'), flat.pictures[0]]).toEqual([1, expect.stringContaining('front-side')])
+})
+
+test('the back key ends the loading of flat pictures: the first time it closes them, later the old picture stays', async () => {
+  const { seats, flat, close, pressBack, next } = open()
+  await seats.start()
+  const held = new Promise(() => {})
+  next.push(held)
+  const first = flat.open(seats.look!)
+  pressBack()
+  await first
+  expect(close).toHaveBeenCalledOnce()
+
+  await flat.open(seats.look!)
+  const before = [...flat.pictures]
+  next.push(held)
+  const second = flat.set('angle', 1)
+  await vi.waitFor(() => expect(next).toEqual([]))
+  pressBack()
+  await second
+  expect([flat.pictures, flat.markOf('angle'), flat.loadingAt('angle')]).toEqual([before, 0, -1])
+  expect(close).toHaveBeenCalledOnce()
+  await flat.set('angle', 1)
+  expect(flat.markOf('angle')).toBe(1)
 })
 
 test('a row without combinations shows a message; a retry is offered only after a failed request', async () => {

@@ -8,7 +8,7 @@ export interface AviationInterior {
 /** The original seats of one row, with a picture for each angle. */
 export interface AviationSeatBase {
   named: string
-  angles: { image_seat_path: string }[]
+  angles: { image_seat_path: string | null }[]
 }
 export interface AviationInteriorDetail {
   view: { interior_id: number }[]

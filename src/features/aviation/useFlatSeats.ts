@@ -17,6 +17,7 @@ import { layerNameParts, layerName } from '@/features/editor2d/layerName'
 import { FAILED_FILE_TIMEOUT_MS, fileExists, loadImages } from '@/features/editor2d/pictures'
 import { cdnAddress } from '@/net/address'
 import { errorMessage, noResponse } from '@/net/apiResult'
+import { ATTR } from '@/net/attributeTypes'
 import { folders } from '@/net/folders'
 import { type AskSeats, useSeatRequests } from './seatRequests'
 import type { AviationAttr, AviationColorScheme, AviationSeatBase, SeatChoice } from './types'
@@ -31,8 +32,10 @@ interface FlatSeatContext {
   ask: AskSeats
   ui: EditorUi
   bases(): AviationSeatBase[]
+  /** Called if loading has ended with neither a picture nor a retry, for example by the back key. */
+  close(): void
   /** Loads pictures and returns for each whether that succeeded. */
-  load?(addresses: string[]): Promise<boolean[]>
+  load?(addresses: string[], options: { signal: AbortSignal }): Promise<boolean[]>
   /** Asks the CDN whether it has a file. */
   exists?: typeof fileExists
 }
@@ -43,10 +46,11 @@ export function useFlatSeats({
   ask,
   ui,
   bases,
+  close,
   load = loadImages,
   exists = fileExists,
 }: FlatSeatContext) {
-  const taskRunner = createTaskRunner(ui)
+  const taskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
   const taps = useTaps<RowLevel>()
   const requests = useSeatRequests(ask)
   const { product_id, product_named, brand_named, car_named, year_named } = launch
@@ -87,7 +91,8 @@ export function useFlatSeats({
 
   function layer(at: Path<RowLevels>, choice: SeatChoice): string {
     const slugs = ['hy', brand_named, car_named, year_named, product_named, look!.plan.named]
-    const name = layerName(slugs, layerNameParts(choice), { encode: true, suffix: '.png' })
+    const levels = { ...layerNameParts(choice), [ATTR.angle]: choice.attr_name8 }
+    const name = layerName(slugs, levels, { encode: true, suffix: '.png' })
     return cdnAddress(`${folders.product(product_id)}${at.angle!.index}/${name}`)
   }
 
@@ -105,8 +110,8 @@ export function useFlatSeats({
     task.showLoading('加载座椅图')
     const base = bases().find(({ named }) => named === selectedItem(at.row)!.named)?.angles[at.angle!.index]
     const layers = choices.map((choice) => layer(at, choice))
-    const all = base ? [cdnAddress(base.image_seat_path), ...layers] : layers
-    const isLoaded = await load(all)
+    const all = base?.image_seat_path ? [cdnAddress(base.image_seat_path), ...layers] : layers
+    const isLoaded = await load(all, task)
     if (!task.isCurrent()) return undefined
     if (!isLoaded.includes(true)) {
       requests.failure.value = { reason: 'lost' }
@@ -138,7 +143,7 @@ export function useFlatSeats({
     async prepare(task, at) {
       const choices = choicesAt(at)
       if (!choices[0])
-        return requests.showEmpty(task, `该最佳配色的${selectedItem(at.angle)!.title}无搭配数据`)
+        return requests.showEmpty(task, `该最佳配色的${selectedItem(at.angle)!.title ?? ''}无搭配数据`)
       const shown = await loadRowImages(task, at, choices, choices[0])
       const openPart = shown && (await resolveCascade(task, partCascade, at))
       return (
@@ -207,11 +212,15 @@ export function useFlatSeats({
     openLists: (at) => void (path.value = at),
   }
 
-  const run = (cascade: Cascade<RowLevels>, to: Path<RowLevels> | undefined) =>
-    taskRunner.run((task) => {
+  async function run(cascade: Cascade<RowLevels>, to: Path<RowLevels> | undefined): Promise<boolean> {
+    const isDone = await taskRunner.run((task) => {
       requests.failure.value = undefined
       return resolveCascade(task, cascade, to)
     })
+    const isEmpty = !pictures.value.length && !requests.failure.value
+    if (isEmpty && !taskRunner.isRunning) close()
+    return isDone
+  }
   function choose(cascade: Cascade<RowLevels>, level: RowLevel, to: number) {
     const tapped = tappedPath(() => path.value, level, to)
     return () => run(cascade, tapped())

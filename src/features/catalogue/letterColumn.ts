@@ -31,7 +31,7 @@ export function letterColumn(leadingEntries: ColumnEntry[] | undefined, letters:
   for (const [letter, brands] of Object.entries(letters)) {
     if (!/^[A-Z]$/.test(letter)) continue
     positions.push({ letter, letterRow: positions.length, entryRow: entries.length })
-    for (const brand of brands) entries.push({ kind: 'brand', title: brand.title, letter, brand })
+    for (const brand of brands ?? []) entries.push({ kind: 'brand', title: brand.title, letter, brand })
   }
   return { entries, positions }
 }
@@ -42,7 +42,7 @@ export function vrEntries(catalogue: VrCatalogue, curatedSeriesId: number): Colu
     title: hot.title,
     letter: '#',
     series: hot,
-    ...(hot.id === curatedSeriesId && { pages: curatedPages(hot.list) }),
+    ...(hot.id === curatedSeriesId && { pages: curatedPages(hot.list ?? []) }),
   }))
   return catalogue.is_mpv_plan === 1
     ? [...series, { kind: 'vans', title: '商务车方案', letter: '#' }]

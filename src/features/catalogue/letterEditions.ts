@@ -25,7 +25,7 @@ export interface LetterEdition {
 const vrBadge = ({ mode }: CatalogueProduct) => (mode === 2 ? 'VR-DIY' : undefined)
 
 function hotEntry({ push_hot, letters }: VrCatalogue): ColumnEntry[] {
-  const all = Object.values(letters).flatMap((brands) => brands.flatMap(({ cars }) => cars))
+  const all = Object.values(letters).flatMap((brands) => (brands ?? []).flatMap(({ cars }) => cars))
   const list = push_hot?.length ? push_hot : all.filter(({ hot }) => hot === 1)
   const title = '热门车型'
   return [{ kind: 'series', title, letter: '#', series: { id: 0, title, list } }]

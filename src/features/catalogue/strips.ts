@@ -1,3 +1,4 @@
+import { joinTitles } from '@/base/joinTitles'
 import type { LaunchKind } from '@/net/launches'
 import { type ApiFailure, requireData } from '@/net/apiResult'
 import { ask } from '@/app'
@@ -42,7 +43,7 @@ export interface Strip {
 
 const cardOf = (product: CatalogueProduct, picture = product.recommend_cover_path): StripCard => ({
   title: product.car_title,
-  heading: `${product.brand_title} ${product.car_title}`,
+  heading: joinTitles(product.brand_title, product.car_title),
   picture: picture ?? '',
   product,
 })
@@ -68,16 +69,17 @@ const seriesLoader =
       isDiy: !!isDiy && !!product.is_diy,
     })
     const tabs: StripTab[] = all
-      .filter(({ list }) => !mode || list.some(hasMode))
-      .map(({ title, list }) => ({ title, cards: list.filter(hasMode).map(card) }))
+      .filter(({ list }) => !mode || list?.some(hasMode))
+      .map(({ title, list }) => ({ title, cards: (list ?? []).filter(hasMode).map(card) }))
     return { tabs: [...tabs, { title: '品牌', route: brandsRoute }] }
   }
 
 const showcaseCard = ({ product_id, cover_path, ...car }: ShowcaseCar): StripCard => ({
   title: car.car_title,
-  heading: `${car.brand_title} ${car.car_title}`,
+  heading: joinTitles(car.brand_title, car.car_title),
   picture: cover_path,
-  product: { id: product_id, ...car },
+  // Records of the server have an `id` of their own, which isn't the car's.
+  product: { ...car, id: product_id },
 })
 
 /** Returns a loader that takes the cars from the settings, depending on the firm of the account. */
@@ -134,7 +136,7 @@ export const strips = {
     async load() {
       const answer = requireData(await ask('getCars'))
       if (!answer.ok) return failed(answer, '获取车型失败')
-      const cards = answer.data.list.filter(({ mode }) => mode === 4).map((car) => cardOf(car))
+      const cards = (answer.data.list ?? []).filter(({ mode }) => mode === 4).map((car) => cardOf(car))
       return { tabs: [{ title: '车型', cards }], message: cards.length ? undefined : '暂未授权车型' }
     },
     launchKind({ account }) {
@@ -154,7 +156,7 @@ export const strips = {
       const curated = all.filter(({ id }) => id === settings.curatedSeriesId)
       const tabs = (curated.length ? curated : all).map(({ list }) => ({
         title: '车型',
-        cards: list.map((car) => cardOf(car, car.recommend_cover2_path)),
+        cards: (list ?? []).map((car) => cardOf(car, car.recommend_cover2_path)),
       }))
       return { tabs }
     },
@@ -224,7 +226,7 @@ interface BusyCar {
 declare module '@/net/apiTypes' {
   interface ApiData {
     getAppearanceBrand: ExteriorCatalogue
-    getCars: { list: CatalogueProduct[] }
-    getCarList: { data: BusyCar[] }
+    getCars: { list: CatalogueProduct[] | null }
+    getCarList: { data: BusyCar[] | null }
   }
 }

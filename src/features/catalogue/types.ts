@@ -38,11 +38,11 @@ export interface CatalogueBrand {
 export interface HotSeries {
   id: number
   title: string
-  list: CatalogueProduct[]
+  list: CatalogueProduct[] | null
 }
 
 export interface VrCatalogue {
-  letters: Record<string, CatalogueBrand[]>
+  letters: Record<string, CatalogueBrand[] | null>
   push_hot_series?: HotSeries[]
   is_mpv_plan?: number
   push_hot?: CatalogueProduct[] | null
@@ -50,7 +50,7 @@ export interface VrCatalogue {
 
 /** The catalogue of cars for the exterior editor. */
 export interface ExteriorCatalogue {
-  letters: Record<string, CatalogueBrand[]>
+  letters: Record<string, CatalogueBrand[] | null>
   push_hot_series?: HotSeries[]
 }
 
@@ -95,13 +95,13 @@ export interface AviationSeat {
 
 declare module '@/net/apiTypes' {
   interface ApiData {
-    getLchnCars: { list?: LchnBrand[] }
-    getAviationCars: { list?: AviationCar[] }
-    getAviationCommodities: { list?: AviationSeat[] }
+    getLchnCars: { list?: LchnBrand[] | null }
+    getAviationCars: { list?: AviationCar[] | null }
+    getAviationCommodities: { list?: AviationSeat[] | null }
     getVrBrand: VrCatalogue
-    getMpvProductCars: { list?: MpvProduct[] }
+    getMpvProductCars: { list?: MpvProduct[] | null }
     /** If the request has a `view_type`, the response is a plain list. */
-    getMpvPlans: { list?: MpvPlan[] } | Pick<MpvPlan, 'id' | 'title' | 'cover_path'>[]
+    getMpvPlans: { list?: MpvPlan[] | null } | Pick<MpvPlan, 'id' | 'title' | 'cover_path'>[]
   }
   interface ApiParams {
     getAviationCommodities: Fields<'product_id'>

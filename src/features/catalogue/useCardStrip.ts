@@ -77,7 +77,7 @@ export function useCardStrip(strip: Strip) {
       {
         ...carLaunchValues({ ...product, car_title }),
         ...currentEnv.launch,
-        bar_img: picture && cdnAddress(picture),
+        bar_img: cdnAddress(picture),
       },
       { lookup: strip.lookup },
     )

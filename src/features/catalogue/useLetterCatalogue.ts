@@ -116,7 +116,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
   function show(entry: ColumnEntry) {
     shown.value = entry
     if (entry.kind === 'vans') return void loadVans()
-    const cars = entry.kind === 'series' ? entry.series.list : entry.brand.cars
+    const cars = (entry.kind === 'series' ? entry.series.list : entry.brand.cars) ?? []
     if (entry.kind === 'series' && !cars.length) showMessage('该类型下暂无车型')
     if (entry.kind === 'brand' || !entry.pages)
       listPictures.loadPictures(cars.map((product) => product.cover_path))
@@ -130,7 +130,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
   const cars = computed<CatalogueProduct[]>(() => {
     const entry = shown.value
     if (entry?.kind === 'brand') return entry.brand.cars.filter(isOffered)
-    return entry?.kind === 'series' ? entry.series.list : []
+    return (entry?.kind === 'series' && entry.series.list) || []
   })
 
   /** Requests vans or their plans and aborts the request before. Returns undefined if it fails or is aborted. */

@@ -1,3 +1,4 @@
+import { joinTitles } from '@/base/joinTitles'
 import type { CatalogueProduct } from '@/features/catalogue/types'
 import type { LaunchKind } from '@/net/launches'
 
@@ -10,7 +11,7 @@ export interface BannerHome {
   store: string
 }
 
-const fullName = ({ brand_title, title }: CatalogueProduct) => `${brand_title} ${title}`
+const fullName = ({ brand_title, title }: CatalogueProduct) => joinTitles(brand_title, title)
 
 export const bannerHomes = {
   shlg: { pictures: 'cars', nameOf: ({ title }) => title, opens: 'combinedShlg', store: '/pages/shlg/user' },

@@ -65,7 +65,7 @@ export function useBannerHome(home: BannerHome) {
       {
         ...carLaunchValues(car),
         brand_car_title: home.nameOf(car),
-        bar_img: picture ? cdnAddress(picture) : '',
+        bar_img: cdnAddress(picture),
         ...readDevice(),
       },
       { lookup: true },

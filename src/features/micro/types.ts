@@ -23,12 +23,12 @@ export interface BusyPlanColor {
 export interface BusyPlanDetail {
   id: number
   colors: BusyPlanColor[]
-  views: { id: number; interior_id?: number }[]
+  views: { id: number; interior_id?: number }[] | null
 }
 export interface BusyColorDetail {
   cube_zip: number | string
   is_cube: number
-  productColors: { id: number; product: { part: { title: string; view_sort: number } } }[]
+  productColors: { id: number; product: { part: { title: string; view_sort: number } } }[] | null
 }
 
 export interface BusyPlanPart {
@@ -71,11 +71,11 @@ export interface BusyAttr {
 
 declare module '@/net/apiTypes' {
   interface ApiData {
-    getPlansByCarId: { series: BusyPlanSeries[]; list: BusyPlan[] }
+    getPlansByCarId: { series: BusyPlanSeries[]; list: BusyPlan[] | null }
     getPlanDetail: { detail?: BusyPlanDetail | null }
     getPlanColorDetail: { detail?: BusyColorDetail | null }
-    getPartsByPlanId: { list: BusyPlanPart[] }
-    getProductsByPlanIdAndPartId: { list: BusyProduct[] }
+    getPartsByPlanId: { list: BusyPlanPart[] | null }
+    getProductsByPlanIdAndPartId: { list: BusyProduct[] | null }
     getLabelsByPlanIdAndPartId: { labels?: BusyLabel[] | null; group?: { title: string } | null }
     getProductDetail: { product?: { accessorys?: BusyAccessory[] | null } | null }
     getProductColors: { colors: BusyProductColor[] }

@@ -33,7 +33,7 @@ export function useMicro(editorContext: MicroContext) {
     taskRunner.run(async (task) => {
       // Also cancels a compare view that is still loading.
       if (!isOn) return void (await engine.compare(null))
-      const interior = plans.look?.detail.views[0]?.interior_id
+      const interior = plans.look?.detail.views?.[0]?.interior_id
       if (plans.shown === 'nothing') return task.stop('暂无效果图')
       if (!interior) return task.stop('该方案暂无对比数据')
       const ended = () => (isComparing.value = false)

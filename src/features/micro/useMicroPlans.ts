@@ -82,7 +82,7 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroContext) {
         selectedItem(at.color)!,
       ]
       const detail = details.get(plan)!
-      const params = { plan_id: detail.id, view_id: detail.views[0]?.id, color_id: color.id }
+      const params = { plan_id: detail.id, view_id: detail.views?.[0]?.id, color_id: color.id }
       const found = task.dataOrStop(await ask('getPlanColorDetail', params, task), NO_DATA)
       if (!found) return
       const colorDetail = found.detail

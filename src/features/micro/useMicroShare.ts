@@ -1,3 +1,4 @@
+import { joinTitles } from '@/base/joinTitles'
 import { createTaskRunner } from '@/editor/taskRunner'
 import { NOT_SAVED, useLookArchive } from '@/features/interior/lookArchive'
 import { NOT_LOADED } from '@/features/interior/planTree'
@@ -35,7 +36,7 @@ export function useMicroShare(
         image_path: folderOf(color),
         list_arr: hasProducts ? partProducts.shareList() : [],
         type: 'bestColor',
-        plan_title: `${series.title} ${plan.title}`,
+        plan_title: joinTitles(series.title, plan.title),
         price: hasProducts && price === 0 ? false : price,
         userInfo: account(),
         brand_car_title: title,

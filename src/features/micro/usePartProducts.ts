@@ -79,7 +79,7 @@ export function usePartProducts(
 
   /** The car without products as the base, and the products of the plan's color as layers. */
   function planLayers(): { base: string; layers: Layer[] } {
-    const products = [...look.colorDetail.productColors]
+    const products = [...(look.colorDetail.productColors ?? [])]
     products.sort((a, b) => a.product.part.view_sort - b.product.part.view_sort)
     return {
       base: cdnAddress(`${folders.microCar(productId)}cube_`),
@@ -136,7 +136,7 @@ export function usePartProducts(
         const params = {
           plan_id: look.detail.id,
           product_id: product.id,
-          view_id: look.detail.views[0]?.id,
+          view_id: look.detail.views?.[0]?.id,
         }
         const [details, colors] = await Promise.all([
           ask('getProductDetail', params, task),

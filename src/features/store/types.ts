@@ -50,7 +50,7 @@ declare module '@/net/apiTypes' {
     userInfoUpdate: unknown
     userInfoQrcode: { qrcode: string }
     agentInfo: AgentInfo
-    orderPlist: { list: { data: ProductOrder[]; last_page: number } }
+    orderPlist: { list: { data: ProductOrder[] | null; last_page: number } }
     orderCancel: unknown
     removeAccount: unknown
   }

@@ -47,13 +47,14 @@ export function useOrders() {
 
   async function loadPage(list: OrderList, page: number) {
     const reply = await ask('orderPlist', { page, status: list.status })
-    const answer = reply.ok && !reply.data?.list?.data ? refusedResult() : reply
+    const answer = reply.ok && reply.data?.list?.data === undefined ? refusedResult() : reply
     list.failure = answer.ok ? undefined : failureReason(answer)
     if (!answer.ok) {
       toast(errorMessage(answer))
       return false
     }
-    const { data, last_page } = answer.data.list
+    const { last_page } = answer.data.list
+    const data = answer.data.list.data ?? []
     const knownNumbers = new Set([...list.cancelled, ...list.data.map(({ order_no }) => order_no)])
     list.data.push(...data.filter(({ order_no }) => !knownNumbers.has(order_no)))
     list.pageSize = Math.max(list.pageSize, data.length)
