@@ -15,6 +15,7 @@ import share from '../server/endpoints/share'
 import uploads from '../server/endpoints/uploads'
 import { carOf } from '../server/shop/cars'
 import type { Ask, AskOptions } from '@/net/ask'
+import type { EndpointName } from '@/net/endpoints'
 import type { SendLook } from '@/features/interior/editorContext'
 import { type InteriorEdition, interiorEditions } from '@/features/interior/editions'
 import { useInteriorEditor } from '@/features/interior/editor'
@@ -96,7 +97,7 @@ type ResponseOverride = (real: () => Promise<unknown>, body: Record<string, unkn
 export const picture = `data:image/jpeg;base64,${Buffer.concat([Buffer.from([0xff, 0xd8]), Buffer.alloc(20)]).toString('base64')}`
 
 /** Engine calls that load only a part of the picture. Tests don't read them. */
-const UNRECORDED = ['loadVisibleTiles', 'layers', 'fillGaps']
+const UNRECORDED = ['loadVisibleTiles', 'layers', 'findLayer', 'fillGaps']
 
 interface Options {
   productId?: number
@@ -139,7 +140,7 @@ export function createPanoramaHarness({ accountId = 101, chance }: Pick<Options,
     const answer = await Promise.race([result(name, () => shop.answer(name, body), body), aborted])
     if (signal?.aborted) return cancelled
     if (!answer) return noResponse()
-    return 'ok' in answer ? answer : toApiResult(answer)
+    return 'ok' in answer ? answer : toApiResult(answer, name as EndpointName)
   }) as unknown as Ask
   /** Uploaded panoramas of looks, by the id of their share. */
   const packed = new Map<number, PanoramaState | undefined>()
@@ -304,11 +305,11 @@ export function createInteriorHarness({
     const hasLook = panorama.shown !== 'nothing'
     if (cancel()) return false
     if (loadings.length > 0) {
-      const end = loadings.find((cover) => cover.cancel)?.cancel
-      if (end) end()
+      const cancelTask = loadings.find((loading) => loading.cancel)?.cancel
+      if (cancelTask) cancelTask()
       else if (hasLook) void ui.confirm(LEAVE_CONFIRMATION).then((isConfirmed) => isConfirmed && ui.dispose())
       else ui.dispose()
-      return !!end
+      return !!cancelTask
     }
     if (planLists.isOpen) planLists.close()
     else if (listPreview.parts.length > 0) listPreview.close()

@@ -101,6 +101,7 @@ export function createFakePanorama({ fetch, note, messageCount }: FakePanoramaDe
         signal.throwIfAborted()
         isPosed = true
       }),
+    isMissing: async (layer: Layer) => !(await fetch('findLayer', layer)),
     async swapLayers(layers: Layer[], signal?: AbortSignal): Promise<LoadResult> {
       const applied = state.look?.layers ?? {}
       if (!layers.every(({ key }) => key in applied)) return 'failed'

@@ -97,6 +97,30 @@ test('of two plans tapped in a row the second one is shown, whichever response a
   await expect.poll(() => isIvory(page)).toBe(true)
 })
 
+test('the back key ends the loading of another plan at any step, and the look stays', async ({
+  page,
+  shop,
+  openCar,
+}) => {
+  const editor = await openCar()
+  await schemes(editor).nth(1).tap()
+  await expect.poll(() => isWine(page)).toBe(true)
+  for (const step of ['getVrPartsAndOthers', 'getVrColors', 'uploads/*/vague_*']) {
+    const held = await shop.hold(step, 9)
+    await button(editor, /疾风/).tap()
+    await held.arrived()
+    await page.goBack()
+    await idle(editor)
+    await held.release()
+    await expect(editor.getByRole('dialog')).toHaveCount(0)
+    await isOn(button(editor, /星幕/))
+    await isOn(schemes(editor).nth(1))
+    expect(await isWine(page)).toBe(true)
+  }
+  await button(editor, /疾风/).tap()
+  await isOn(button(editor, /疾风/))
+})
+
 test('a DIY look is shared with its list, picture and panorama', async ({ page, shop, openCar }) => {
   await shop.sendTexts()
   const editor = await openCar()

@@ -357,6 +357,12 @@ test('in merged mode a missing color does not spoil the next swap, and a color c
   await showMerged(page, layeredLook(shop))
   expect(await swap('part0', 404)).toBe(false)
   await expect(page.getByText('加载失败,数据缺失')).toBeVisible()
+  // A lost response doesn't mean that a color is missing.
+  const isMissing = () =>
+    page.evaluate((layer) => window.engine.isMissing(layer), { key: 'part0', ...zoneFaces(shop, 404) })
+  expect(await isMissing()).toBe(true)
+  await shop.break(`${folder}10101/hue/404/0/cube4.png`, 503)
+  expect(await isMissing()).toBe(false)
   expect(await swap('part1', GREEN_SEATS)).toBe(true)
   await lookTowards(page, DIRECTIONS.down!)
   const isGreen = async () => expect(await difference(page, hueLook(...GREEN_ZONES))).toBeLessThan(SHARP)

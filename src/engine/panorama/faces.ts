@@ -4,6 +4,7 @@
  */
 export type Face = 0 | 1 | 2 | 3 | 4 | 5
 export const FACES: readonly Face[] = [0, 1, 2, 3, 4, 5]
+export const UP: Face = 4
 
 /** Side length of a face in scene units. The center of the cube is the origin. */
 export const FACE_UNITS = 1024

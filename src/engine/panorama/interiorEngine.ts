@@ -156,6 +156,7 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirstFrame?: S
     /** With `isMerged` the layers are merged into one picture per face, for tablets with little memory. */
     showLayers: (look: LayeredLook, options?: { progress?: string; isMerged?: boolean }) =>
       shown(afterStart((panorama) => panorama.startLayers(look, options))),
+    isMissing: (layer: Layer, signal?: AbortSignal) => step((panorama) => panorama.isMissing(layer, signal)),
     swapLayers: (layers: Layer[], signal?: AbortSignal) =>
       shown(step((panorama) => panorama.swapLayers(layers, signal))),
     showLayer: (key: string, on: boolean) => step((panorama) => panorama.showLayer(key, on)),

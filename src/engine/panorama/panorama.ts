@@ -10,7 +10,7 @@ import { CompareView } from '../compare/compareView'
 import { ContextRecovery } from '../core/contextRecovery'
 import { fovZoom } from '../core/fovZoom'
 import { Disposables } from '../core/disposables'
-import { isServerFailure, loadPictures } from '../core/pictures'
+import { fetchFile, isNotFound, isServerFailure, loadPictures } from '../core/pictures'
 import { release } from '../core/release'
 import type { Stage } from '../core/stage'
 import { type LoadResult, type LoadTask, LoadTasks } from '../core/loadTasks'
@@ -19,7 +19,7 @@ import { type CameraPose, View } from '../core/view'
 import { Backdrop } from './backdrop'
 import { type FaceRecipe, MissingPicture, recipe } from './composeFaces'
 import { FaceCube } from './faceCube'
-import { facePicture, type Faces, FACES, type HdSize } from './faces'
+import { facePicture, type Faces, FACES, type HdSize, UP } from './faces'
 import { FRONT } from './firstFrame'
 import { MergedLook } from './mergedLook'
 import { LayerLook } from './layerLook'
@@ -289,6 +289,16 @@ export class Panorama {
         this.show(merged)
       },
     })
+  }
+
+  /**
+   * Returns whether the server has no pictures of a layer. False also if it doesn't respond. Requests only the face above,
+   * which is nearly always empty and therefore small.
+   */
+  isMissing(layer: Faces, signal?: AbortSignal): Promise<boolean> {
+    // Shorter than usual, because the page loads the layer next and then waits for the server again.
+    const options = { signal, noCache: this.options.noCache, idleTimeoutMs: 10_000 }
+    return fetchFile(facePicture(layer, UP), options).then(() => false, isNotFound)
   }
 
   /** Replaces the pictures of some layers. Changes nothing if one of them is missing or `wanted` is aborted. */

@@ -13,7 +13,13 @@ const cutting = {
   },
   leave: { ask: 'zones' },
   start: { ...main.start, treeFailure: 'fixed' },
-  views: { hideTitlesByFirm: false, titles: 'rename', keep: 'title', colorTitle: 'bar' },
+  views: {
+    hideTitlesByFirm: false,
+    titles: 'rename',
+    keep: 'title',
+    keepsWithoutPicture: true,
+    colorTitle: 'bar',
+  },
   prices: { plan: 'none', materials: 'none' },
   zones: { ...main.zones, askSystems: false, list: 'firstTwo' },
   diy: {

@@ -91,6 +91,16 @@ test('a batch cuts all views from the selected one on, and skips empty plans, se
   expect([cutting.isDone.value, cutting.isCutting.value]).toEqual([true, false])
 })
 
+test('after a batch, the next scheme keeps the viewpoint that was cut last', async () => {
+  const { cutting, harness } = await open()
+  cutColor.mockResolvedValueOnce({ ok: true, archive: new Blob() }).mockResolvedValueOnce({ ok: false })
+  await cutting.cutAll()
+  expect(uploaded()).toEqual(['11/0', '11/1'])
+  harness.editor.tree.chooseScheme(1)
+  await settle()
+  expect(harness.editor.tree).toMatchObject({ schemeIndex: 1, viewpoint: 1 })
+})
+
 test.each([
   [
     'an archive is refused',
@@ -130,6 +140,29 @@ test('a batch ends if the server refuses the next plan’s schemes', async () =>
     0,
   ])
 })
+
+test.each(['interior', 'panorama'] as const)(
+  'on the page "%s", the next scheme and plan of a car without tiles are cut from the selected viewpoint',
+  async (name) => {
+    const { editor } = cuttingEditions[name]
+    const harness = createInteriorHarness({ edition: editor, interceptView: (isChosen) => isChosen })
+    const { tree } = harness.editor
+    harness.next.getVrColors = async (real) => {
+      const { data } = (await real()) as { data: BestColor[] }
+      for (const { productColor } of data) Object.assign(productColor![0]!, { cube_zip: 0, is_cube: 0 })
+      return answer(data)
+    }
+    await harness.editor.start()
+    expect(harness.editor.panorama.shown).toBe('nothing')
+    tree.chooseViewpoint(1)
+    await settle()
+    tree.chooseScheme(1)
+    await settle()
+    expect([tree.schemeIndex, tree.viewpoint]).toEqual([1, 1])
+    await tree.choosePlan(1)
+    expect([tree.schemeIndex, tree.viewpoint]).toEqual([0, 1])
+  },
+)
 
 test('a part opens with a material and its colors, but no color is applied', async () => {
   const harness = createInteriorHarness({ edition: cuttingEditions.interior.editor })

@@ -109,20 +109,24 @@ export function useDiyLook(
     const isFront = subPart.named === FRONT_FACE
     const backFollows = isFront && (!hasOwnBackColor || !isMaterialOf(item, material))
     const hasBack = look.items.some(isSameSubPart(part, { named: BACK_FACE }))
-    const subPartNames = backFollows && hasBack ? [FRONT_FACE, BACK_FACE] : [subPart.named]
-
     const nameParts = {
       ...layerNameParts(first),
       [material.attr_type_id]: material.named,
       [color.attr_type_id]: color.named,
     }
-    const newLayers = subPartNames.map((subPartName) => ({
+    const layerOf = (subPartName: string) => ({
       key: layerKey(part.named, subPartName),
       ...paths.layer(edition.diy.repaintRoot, tree.current!.plan, part.named, {
         ...nameParts,
         3: subPartName,
       }),
-    }))
+    })
+    const newLayers = [layerOf(subPart.named)]
+    if (backFollows && hasBack) {
+      const back = layerOf(BACK_FACE)
+      // Without pictures in this color, the back face stays as it is, and follows the next color of the front face.
+      if (!(await engine.isMissing(back, signal))) newLayers.push(back)
+    }
     if (!(await engine.swapLayers(newLayers, signal))) return false
 
     if (backFollows) hasOwnBackColor = false
@@ -132,7 +136,8 @@ export function useDiyLook(
       layers: layers.value.layers.map((layer) => newLayers.find(({ key }) => key === layer.key) ?? layer),
     }
     look.items = look.items.map((entry) => {
-      if (entry.type_named !== part.named || !subPartNames.includes(entry.attr_name3)) return entry
+      const key = layerKey(entry.type_named, entry.attr_name3)
+      if (!newLayers.some((layer) => layer.key === key)) return entry
       const changed = withMaterialAndColor(entry, material, color, materialLevel(entry, edition.diy))
       // Lists read the material of a floor mat's bottom at the texture level, so write it there in every edition.
       return entry.attr_name3 === 'dc'

@@ -253,7 +253,10 @@ test('the showroom has neither parts nor saved looks, and closes without confirm
   expect(harness.editor.menus.filter(({ show }) => show)).toHaveLength(2)
   expect(harness.editor.menus.find(({ menu }) => menu === 'saved')?.show).toBe(false)
   expect(harness.editor.hasExterior).toBe(true)
-  await harness.editor.back()
+  // The back key ends the loading of another plan, but the menu entry leaves at once.
+  harness.next.getVrPartsAndOthers = () => new Promise(() => {})
+  void harness.editor.tree.choosePlan(1)
+  harness.editor.toExterior()
   expect([harness.dialogs, harness.ui.pageClosed.aborted]).toEqual([[], true])
 })
 

@@ -119,6 +119,35 @@ describe('plans, schemes and viewpoints', () => {
     expect([tree.markedPlan, tree.schemeIndex, harness.drawn]).toEqual([1, 1, []])
   })
 
+  test.each(['getVrPartsAndOthers', 'getVrColors', 'swap'])(
+    'the back key ends the loading of another plan, also while it waits for %s, and the look stays',
+    async (step) => {
+      const harness = await opened()
+      const { tree } = harness.editor
+      await tap(() => tree.chooseScheme(3))
+      await tap(() => tree.chooseViewpoint(1))
+      const marks = () => [tree.markedPlan, tree.loadingPlan, tree.schemeIndex, tree.viewpoint]
+      for (const act of [() => tree.choosePlan(1), () => tree.chooseTab(1)]) {
+        const slow = held()
+        harness.next[step] = slow.step
+        await tap(act)
+        expect(tree.isPlanLoading).toBe(true)
+        harness.pressBack()
+        await settle()
+        slow.release()
+        await settle()
+        expect([harness.loadings, harness.dialogs, harness.toasts]).toEqual([[], [], []])
+        // The other tab stays open. It doesn't contain the plan on screen.
+        expect(marks()).toEqual([tree.position.top === 0 ? 0 : -1, -1, 3, 1])
+        expect(harness.state.look!.img_path).toContain('/10101/1010104/1/')
+      }
+      await harness.editor.share(0)
+      expect(content(harness)).toMatchObject({ image_path: expect.stringContaining('/10101/1010104/') })
+      await tap(() => tree.choosePlan(0))
+      expect([tree.markedPlan, tree.current!.position.top]).toEqual([0, 1])
+    },
+  )
+
   test('a retry loads the plan that was tapped last', async () => {
     const harness = createInteriorHarness()
     const { editor, next } = harness
@@ -269,7 +298,7 @@ describe('plans, schemes and viewpoints', () => {
     const harness = createInteriorHarness({ productId: 111, vanPlanId: '11107' })
     harness.next.getVrPlan = async (real) => {
       const answer = (await real()) as { data: VrPlanTop[] }
-      answer.data[0]!.child.push({ title: '新品', plans: null })
+      answer.data[0]!.child!.push({ title: '新品', plans: null })
       return answer
     }
     await harness.editor.start()
@@ -363,6 +392,23 @@ describe('color zones', () => {
     expect(changedLayers(harness)).toEqual(['hue_imgs9'])
     expect([new Set(itemsOf(harness, 9)), zones.colorTitle]).toEqual([new Set(['chixiahong']), '赤霞红'])
     expect(others()).toEqual(before)
+  })
+
+  test('if the scheme has no color for the other seats, only the second row gets a color', async () => {
+    const harness = await opened({ edition: withZones })
+    const { tree, zones } = harness.editor
+    const { hue } = tree.scheme!
+    hue.splice(0, hue.length, ...hue.filter(({ hue_type_id }) => hue_type_id !== 8))
+    await harness.editor.openMenu('zones')
+    zones.choose(zones.list.findIndex((zone) => zone.hue_type_id === 9))
+    zones.chooseSystem(2)
+    await tap(() => zones.chooseColor(1))
+    expect(changedLayers(harness)).toEqual(['hue_imgs9'])
+    expect([zones.colorTitle, new Set(itemsOf(harness, 9))]).toEqual(['赤霞红', new Set(['chixiahong'])])
+    expect([zones.chosenColors.map(({ hue_type_id }) => hue_type_id), itemsOf(harness, 8)]).toEqual([
+      expect.not.arrayContaining([8]),
+      undefined,
+    ])
   })
 
   test('a color without a list of items can be applied and shared', async () => {
@@ -509,6 +555,30 @@ describe('parts menu', () => {
     expect(faces()).toEqual(['shimohui', 'shimohui'])
   })
 
+  test('if the CDN has no picture of the back of the steering wheel in a color, only the front gets it, and the back follows the next color', async () => {
+    const harness = await inParts()
+    const faces = () => ['am', 'bm'].map((face) => item(harness, 'bt', face).attr_name5)
+    const shown = () =>
+      ['am', 'bm'].map((face) => /\w+(?=\/cube$)/.exec(harness.state.look!.layers[`bt_${face}`]!)![0])
+    await open(harness, 'bt', 'am')
+    const back = faces()[1]!
+    harness.next.findLayer = () => false
+    await choose(harness, 'mlnappa', 1, 0)
+    expect([faces(), shown()]).toEqual([
+      ['jiaotangzong', back],
+      ['jiaotangzong', back],
+    ])
+    // The picture in high resolution shows the same.
+    await harness.editor.tools.preview('6k')
+    expect(shown()).toEqual(['jiaotangzong', back])
+    await harness.editor.back()
+    await tap(() => harness.editor.parts.chooseColor(2))
+    expect([faces(), shown()]).toEqual([
+      ['mokazong', 'mokazong'],
+      ['mokazong', 'mokazong'],
+    ])
+  })
+
   test('in another plan, the back of the steering wheel gets the color of its front again', async () => {
     const harness = await inParts()
     await open(harness, 'bt', 'bm')
@@ -524,6 +594,17 @@ describe('parts menu', () => {
     await tap(() => parts.chooseColor(parts.color === 0 ? 1 : 0))
     expect(changedLayers(harness).slice(-2)).toEqual(['bt_am', 'bt_bm'])
     expect(item(harness, 'bt', 'bm').attr_name5).toBe(item(harness, 'bt', 'am').attr_name5)
+  })
+
+  test('a material without colors opens, but isn’t applied, on pages that apply a material at once', async () => {
+    const harness = await inParts({ edition: interiorEditions.bottomBar })
+    const { parts } = harness.editor
+    const to = parts.materials.index === 0 ? 1 : 0
+    harness.next.getVrAttrs = () => ({ code: 1, msg: '', data: { data: [{ id: 1, title: '', data: null }] } })
+    const errors = vi.spyOn(console, 'error')
+    await tap(() => parts.chooseMaterial(to))
+    expect(errors).not.toHaveBeenCalled()
+    expect([parts.materials.index, parts.colors]).toEqual([to, []])
   })
 
   test('the material of a floor mat’s bottom is stored at the texture level', async () => {

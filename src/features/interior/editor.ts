@@ -239,7 +239,10 @@ export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
       else if (panorama.isComparing) void panorama.endCompare()
       else pageState.isPanelOpen = !pageState.isPanelOpen
     },
-    back,
+    /** Goes back by one step. A plan that is loading counts as one; no overlay covers the page during its first requests. */
+    back: async () => {
+      if (!tree.cancelPlan()) await back()
+    },
     toExterior: () => (host.toExterior ? host.toExterior() : void back()),
     openPlanLists,
     async share(type: ShareType) {

@@ -135,10 +135,11 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
   async function openGroup(
     task: Task,
     at: Pick<OpenPart, 'part' | 'groups' | 'group'>,
-    items: DiyPartChild[],
+    children: DiyPartChild[] | null,
   ): Promise<Commit> {
+    const items = children ?? []
     const next = { ...at, materialsTitle: '', passed: {}, path: { subPart: { items, index: -1 } } }
-    const opensFirst = !isGuided || visited.subParts.has(at.part)
+    const opensFirst = items.length > 0 && (!isGuided || visited.subParts.has(at.part))
     const show = opensFirst && (await resolveCascade(task, cascadeIn(next), { subPart: { items, index: 0 } }))
     return () => {
       open.value = next
@@ -231,14 +232,14 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
           const isWanted = ({ id, data }: ColorSystem) =>
             wanted
               ? id === wanted.system.id
-              : data.some((color) => diyLook.isApplied({ ...subPartMaterial(path), color }))
+              : data?.some((color) => diyLook.isApplied({ ...subPartMaterial(path), color }))
           const currentIndex = items.findIndex(isWanted)
           if (wanted && currentIndex < 0) task.stop('当前部位没有对应色系')
           return { items, index: Math.max(0, currentIndex) }
         },
         color(task, path) {
           const system = selectedItem(path.system)!
-          const items = system.data
+          const items = system.data ?? []
           if (wanted) {
             const index = items.findIndex(
               ({ id, named }) => id === wanted.color.id && named === wanted.color.named,
@@ -250,7 +251,8 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
             diyLook.isApplied({ ...subPartMaterial(path), color }),
           )
           // The "direct" flow applies a new material at once, in its first color.
-          const appliesFirstColor = flow === 'direct' && !diyLook.hasMaterial(subPartMaterial(path))
+          const appliesFirstColor =
+            flow === 'direct' && items.length > 0 && !diyLook.hasMaterial(subPartMaterial(path))
           return { items, index: appliesFirstColor ? 0 : currentIndex }
         },
       },

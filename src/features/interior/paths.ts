@@ -40,8 +40,8 @@ export function carPaths(host: Pick<InteriorHost, 'productId' | 'productNamed' |
     layer(root: 'pngImgs' | 'pngImgs_2k', plan: VrPlan, part: string, nameParts: LayerNameParts): Faces {
       const { brand_named, car_named, year_named } = host.slugs
       const slugs = ['vr', part, brand_named, car_named, year_named, host.productNamed(), plan.named]
-      const under = (folder: string) =>
-        `${product()}vr/${folder}/${layerName(slugs, nameParts, { suffix: '/' })}cube`
+      const name = layerName(slugs, nameParts, { suffix: '/' })
+      const under = (folder: string) => `${product()}vr/${folder}/${name}cube`
       const hd = (size: HdSize) => under(`pngImgs_${size}`)
       return {
         prefix: under(root),

@@ -144,7 +144,7 @@ export function usePlanTree(
   const goTo = (to: PlanPosition) => {
     // A pending tap belongs to the previous plan.
     taps.cancel()
-    return taskRunner.run((task) => openPlan(task, to))
+    return runTap((task) => openPlan(task, to))
   }
 
   async function openPlan(task: Task, to: PlanPosition, isChosen = true) {
@@ -224,7 +224,10 @@ export function usePlanTree(
     viewpoint.value = view
   }
 
-  /** Shows a scheme from the current viewpoint. If there was no picture, from the edition's first viewpoint. */
+  /**
+   * Shows a scheme from the last viewpoint. After a missing picture it starts at the edition's first viewpoint again,
+   * unless `keepsWithoutPicture` is set.
+   */
   async function showScheme(
     task: Task,
     scheme: number,
@@ -290,19 +293,19 @@ export function usePlanTree(
     }
   }
 
+  const rememberView = ({ plan, scheme, viewpoint }: SchemeView) =>
+    (lastView = { title: titlesOf(plan, scheme)[viewpoint], index: viewpoint })
+
   async function show(task: Task, to: SchemeView, { isChosen = false, isReplacing = false }: ShowOptions) {
     const { schemes } = to.plan
     const color = schemes[to.scheme]
-    const rememberView = () =>
-      (lastView = { title: titlesOf(to.plan, to.scheme)[to.viewpoint], index: to.viewpoint })
-
     failure.value = undefined
     // On the cutting pages a view may be cut instead of shown, so select it before anything loads.
     if (interceptView) apply(to)
-    if (color && interceptView?.(isChosen)) return void rememberView()
+    if (color && interceptView?.(isChosen)) return void rememberView(to)
     if (!color || !hasPictures(color.productColor?.[0])) {
       const emptyMessage = schemes.length > 0 ? NO_PICTURE : NO_SCHEMES
-      if (titlesOf(to.plan, to.scheme).length > 0) rememberView()
+      if (titlesOf(to.plan, to.scheme).length > 0) rememberView(to)
       apply(to)
       panorama.clear()
       failure.value = { emptyMessage }
@@ -311,7 +314,7 @@ export function usePlanTree(
     task.showLoading('加载中')
     const result = await load(to, task.signal)
     if (result === 'shown') {
-      rememberView()
+      rememberView(to)
       isSchemeShown.value = true
       if (edition.views.colorTitle === 'toast') ui.toast(color.title, 4000)
     } else if (result === 'failed' && task.isCurrent()) {
@@ -324,13 +327,14 @@ export function usePlanTree(
   }
 
   /**
-   * Runs a tap on a scheme or viewpoint. The back key cancels it if there is a picture to keep. The cutting pages select a view
-   * before it is loaded, so they can't return to the previous one.
+   * Whether the back key cancels a tap, because there is a picture to keep. The cutting pages select a view before it is loaded, so
+   * they can't return to the previous one.
    */
-  function runTap(work: (task: Task) => Promise<void>) {
-    const isCancellable = !interceptView && panorama.shown === 'tiles'
-    return isCancellable ? taskRunner.runCancellable(work) : taskRunner.run(work)
-  }
+  const isCancellable = () => !interceptView && panorama.shown === 'tiles'
+
+  /** Runs a tap on a plan, scheme or viewpoint. */
+  const runTap = (work: (task: Task) => Promise<void>) =>
+    isCancellable() ? taskRunner.runCancellable(work) : taskRunner.run(work)
 
   return reactive({
     tabs,
@@ -359,6 +363,12 @@ export function usePlanTree(
     hasSavedLooks,
 
     open,
+    /** Cancels the loading of another plan. Returns false if none is loading, or if there is no picture to keep. */
+    cancelPlan(): boolean {
+      if (!isPlanLoading.value || !isCancellable()) return false
+      taskRunner.cancel()
+      return true
+    },
     showScheme,
     otherViewpoint,
     /** Selects a view. Loads its plan first if another one is open. Returns false if that failed. */
@@ -369,6 +379,7 @@ export function usePlanTree(
       if (!isOpen()) return false
       schemeIndex.value = scheme
       viewpoint.value = view
+      rememberView({ plan: current.value!, scheme, viewpoint: view })
       return true
     },
     chooseTab: (index: number) => openList({ top: index, series: 0, plan: 0 }, ({ top }) => top === index),

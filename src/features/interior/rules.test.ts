@@ -60,6 +60,8 @@ test('the path of a layer contains the levels that it has, in a fixed order', ()
     name({ attr_name2: 'zj', attr_name4: 'nappa', attr_name5: 'hei', attr_name6: 'ling', attr_name7: 'wen' }),
   ).toBe(`${car}-zj-dc-ling-nappa-wen-hei/cube`)
   expect(name({ attr_name4: '', attr_name7: 'wen' })).toBe(`${car}-dc-wen/cube`)
+  const withAngle = { attr_name2: 'zj', attr_name5: 'hei', attr_name8: 'cm' }
+  expect(name(withAngle)).toBe(`${car}-zj-dc-hei/cube`)
 })
 
 const zone = (hue_type_id: number, level: number, ids = [hue_type_id * 10]): PlanHue => ({

@@ -21,8 +21,6 @@ import type {
   VrPlanTop,
 } from './types'
 
-export const hasPrice = (price: unknown) => price != null && price !== '' && Number(price) !== 0
-
 // Plans and schemes
 
 export const offeredTops = (tops: VrPlanTop[]) => tops.filter((top) => top.show || top.child?.length)
@@ -94,11 +92,11 @@ export interface ZonePick {
   system: number
   color: number
 }
-const isInSystems = (zone: PlanHue) => zone.data.some((entry) => 'data' in entry)
+const isInSystems = (zone: PlanHue) => !!zone.data?.some((entry) => 'data' in entry)
 export const systemsOf = (zone: PlanHue) => (isInSystems(zone) ? (zone.data as HueColorSystem[]) : [])
 /** The zone with the colors of all its systems in one list. */
 export const withoutSystems = (zone: PlanHue): PlanHue =>
-  isInSystems(zone) ? { ...zone, data: systemsOf(zone).flatMap(({ data }) => data) } : zone
+  isInSystems(zone) ? { ...zone, data: systemsOf(zone).flatMap(({ data }) => data ?? []) } : zone
 /** Moves the zones of the leading types to the front. The others keep their order. */
 export const byType = <Zone extends Pick<PlanHue, 'hue_type_id'>>(zones: Zone[], leading = [1, 2]) => [
   ...leading.flatMap((type) => zones.filter(({ hue_type_id }) => hue_type_id === type)),
@@ -112,13 +110,13 @@ export function itemsOfColors(
   zones: Pick<PlanHue, 'data'>[],
   colors: (HueColor | undefined)[],
 ): HueGroupItem[] | string {
-  if (zones.some(({ data }) => data.length === 0)) return '暂无区域搭配数据'
+  if (zones.some(({ data }) => !data?.length)) return '暂无区域搭配数据'
   if (!colors.every((color) => color?.hueGroup?.length)) return '暂无搭配数据'
   return colors.flatMap((color) => itemsOfColor(color!))
 }
 /** Colors of one color system. For zones without systems, all colors. */
 export const zoneColors = (zone: PlanHue, system: number): HueColor[] =>
-  isInSystems(zone) ? (systemsOf(zone)[system]?.data ?? []) : (zone.data as HueColor[])
+  isInSystems(zone) ? (systemsOf(zone)[system]?.data ?? []) : ((zone.data ?? []) as HueColor[])
 
 function findColor(zone: PlanHue, isWanted: (color: HueColor) => boolean): ZonePick | undefined {
   const systems = isInSystems(zone) ? systemsOf(zone).length : 1
@@ -159,7 +157,7 @@ export function zoneLook(
     const pick = findColor(zone, (color) => color.hue_id === hue_id)
     const color = pick && zoneColors(zone, pick.system)[pick.color]
     if (!color && missing === 'skip') continue
-    if (!color) return { missing: `${zone.title}中没有对应的颜色` }
+    if (!color) return { missing: `${zone.title ?? ''}中没有对应的颜色` }
     picks.set(hue_type_id, pick)
     items.push({ zone: hue_type_id, items: itemsOfColor(color) })
     layers.push({

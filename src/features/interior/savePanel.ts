@@ -59,7 +59,7 @@ export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) 
     // The message that the plan was created must stay readable, so a failed list shows none.
     const answer = await ask('getUserPlans', body, { signal: task.signal, isQuiet: !!newPlan })
     if (!task.isCurrent()) return
-    const isMissing = !answer.ok || !answer.data
+    const isMissing = !answer.ok || !answer.data?.length
     const plans = isMissing && newPlan ? [...panel.plans, newPlan] : task.dataOrStop(answer)
     if (!plans) return
     panel.plans = plans.filter((plan) => plan.planSeries?.parent?.id === tree.current?.top.id)

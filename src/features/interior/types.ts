@@ -11,7 +11,7 @@ export interface VrPlanTop {
   title: string
   /** Show the tab even if it has no series. */
   show?: boolean
-  child: VrPlanSeries[]
+  child: VrPlanSeries[] | null
 }
 export interface VrPlanSeries {
   id?: number
@@ -103,12 +103,12 @@ export interface PlanHue {
   level: number
   /** 1: the colors are grouped in systems. */
   is_color_series: number
-  data: HueColor[] | HueColorSystem[]
+  data: HueColor[] | HueColorSystem[] | null
 }
 export interface HueColorSystem {
   id: number
   title: string
-  data: HueColor[]
+  data: HueColor[] | null
 }
 export interface HueColor {
   hue_id: number
@@ -162,7 +162,7 @@ export interface VrAttrs<Entry = DiyPartChild | DiyMaterial | ColorSystem> {
 }
 export interface DiyPartGroup {
   attr_group_title: string
-  child: DiyPartChild[]
+  child: DiyPartChild[] | null
 }
 export interface DiyPartChild {
   id: number
@@ -182,7 +182,7 @@ export interface ColorSystem {
   id: number
   title: string
   cover_path: string
-  data: DiyColor[]
+  data: DiyColor[] | null
 }
 export interface DiyColor {
   id: number
@@ -227,7 +227,7 @@ declare module '@/net/apiTypes' {
     getVrPartsAndOthers: VrParts
     getVrAttrs: VrAttrs
     /** An empty list when the plan has no zones. */
-    getPlanHue2: { list: PlanHue[] } | never[]
+    getPlanHue2: { list: PlanHue[] | null } | never[]
     getPlanHue: PlanHue[]
     getUserPlans: MyPlan[]
     getUserPlanColors: MyColor[]
@@ -239,7 +239,7 @@ declare module '@/net/apiTypes' {
     setTopUserPlan: null
     /** The stored picture's path. With `database: 1` the created record. */
     base64ToImage: string | { id: number; path: string }
-    getPlanList: { list: PlanListEntry[] }
+    getPlanList: { list: PlanListEntry[] | null }
   }
   interface ApiParams {
     getVrPlan: Fields<'product_id'>

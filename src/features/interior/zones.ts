@@ -77,9 +77,9 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
       plan_id: plan.plan.id,
       ...(rules.askSystems && { is_color_series: 1 }),
     }
-    const data = task.dataOrStop<PlanHue[] | { list: PlanHue[] }>(await ask(rules.api, body, task))
+    const data = task.dataOrStop<PlanHue[] | { list: PlanHue[] | null }>(await ask(rules.api, body, task))
     if (!data) return false
-    const all = Array.isArray(data) ? data : data.list
+    const all = Array.isArray(data) ? data : (data.list ?? [])
     const zones = rules.systems ? all : all.map(withoutSystems)
     const listed = rules.list === 'firstTwo' ? zones.filter((z) => z.hue_type_id <= 2) : zones
     list.value = rules.list === 'byType' || rules.list === 'firstTwo' ? byType(listed) : zones
@@ -157,7 +157,6 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
   return reactive({
     list,
     index,
-    zone,
     systems: computed(() => (zone.value ? systemsOf(zone.value) : [])),
     system,
     colors,
@@ -206,8 +205,8 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
           pageState.isTrayOpen = false
           task.showLoading('加载中')
           const others = otherRowsColor(list.value, color)
-          // Without pictures of that color, the other seats stay as they are.
-          const isFollowed = others && hasPictures(others.color)
+          // The other seats stay as they are if there are no pictures of that color, or if the scheme has no color for them.
+          const isFollowed = others && hasPictures(others.color) && picks.value.has(OTHER_ROWS)
           if (!(await applyColors(task, isFollowed ? [chosen, others] : [chosen]))) return task.stop('')
           if (edition.views.colorTitle === 'toast') ui.toast(color.title)
         }),

@@ -13,7 +13,7 @@ export const wholeInteriors: PlanProduct = {
   hidesEmptyCategories: true,
   allowsMissingImages: 'notOnCdn',
   originalsOver(category: PackageCategory | undefined, originalColor: PackageOriginalColor | undefined) {
-    const cover = isThreePiece(category) && originalColor?.view[0]?.image_cover_path
+    const cover = isThreePiece(category) && originalColor?.view?.[0]?.image_cover_path
     return cover ? [cdnAddress(cover)] : []
   },
   missingMessageMs: 4000,

@@ -38,26 +38,25 @@ export function buildPackageShare(
   planList?: string,
 ): EditorShareContent {
   const { kind, car, originalColor, plan, scheme, isThreePiece, layers } = look
-  const path = (value: string | null | undefined) => (value ? cdnAddress(value) : '')
   const [pictures] = picturesOf(scheme)
-  const [view] = originalColor.view
+  const [view] = originalColor.view ?? []
   const isPlan = kind === 'plan'
   const listsParts = planList === undefined
-  const base = path(pictures?.image_path)
+  const base = cdnAddress(pictures?.image_path)
   const back_img = [
-    ...(listsParts ? [base] : [path(view?.image_path), ...(kind === 'diy' ? [] : [base])]),
-    ...(isThreePiece ? [path(view?.image_cover_path)] : []),
+    ...(listsParts ? [base] : [cdnAddress(view?.image_path), ...(kind === 'diy' ? [] : [base])]),
+    ...(isThreePiece ? [cdnAddress(view?.image_cover_path)] : []),
     ...(isPlan ? [] : [...layers.inside, ...layers.floor]),
   ].filter((src) => src)
 
   return {
     back_img,
-    front_img: isPlan ? path(pictures?.image_surface_path) : layers.surface,
+    front_img: isPlan ? cdnAddress(pictures?.image_surface_path) : layers.surface,
     // Drawn last: no mat may cover the seats, whichever row they stand in.
-    seat_img: isPlan ? path(pictures?.image_seat_path) : [...layers.backSeats, ...layers.seats],
+    seat_img: isPlan ? cdnAddress(pictures?.image_seat_path) : [...layers.backSeats, ...layers.seats],
     list_arr: listsParts ? look.partList : [],
     car_title: car.title,
-    plan_title: plan.title,
+    plan_title: plan.title ?? '',
     plan_id: plan.id,
     color_title: listsParts ? scheme.title : look.color,
     price: plan.price ?? false,

@@ -8,12 +8,14 @@ export interface PackageCar extends Shape {
   interior: PackageOriginalColor[]
 }
 export interface PackageOriginalColor extends OriginalColor {
-  view: {
-    image_path: string
-    image_seat_path?: string | null
-    /** Original doors and dashboard. With a three-piece plan, they lie over the picture of the plan. */
-    image_cover_path?: string | null
-  }[]
+  view:
+    | {
+        image_path: string
+        image_seat_path?: string | null
+        /** Original doors and dashboard. With a three-piece plan, they lie over the picture of the plan. */
+        image_cover_path?: string | null
+      }[]
+    | null
 }
 export interface PackageCategory extends Category {
   id: number
@@ -35,7 +37,7 @@ export interface PackageScheme extends Scheme {
   productColor?: { productColorImage: PackagePictures }[] | null
   /** The scheme's color in each color zone. */
   hue: { hue_type_id: number; hue_id: number }[]
-  part: PackageLine[]
+  part: PackageLine[] | null
 }
 export type LineName = 'zd' | 'jd' | 'bt' | 'ybt' | 'mb' | 'wxd'
 /** A product line of the package. */
@@ -57,8 +59,8 @@ export interface PackageAttr {
 }
 /** One level of the attribute tree: parts of a line, options of a part, or groups of colors of an option. */
 export interface PackageAttrs {
-  data: (PackageAttr | ColorSystem)[]
-  group?: { attr_group_title: string; child: PackageAttr[] }[] | null
+  data: (PackageAttr | ColorSystem)[] | null
+  group?: { attr_group_title: string; child: PackageAttr[] | null }[] | null
   attr_type_title: string
 }
 

@@ -10,7 +10,7 @@ import {
 import type { Commit, Task } from '@/editor/taskRunner'
 import { stopForMismatch } from '@/features/interior/editorContext'
 import { withMaterialAndColor, itemsOfColors, sortItems } from '@/features/interior/rules'
-import type { AttrPart, ColorSystem, HueGroupItem } from '@/features/interior/types'
+import type { AttrPart, ColorSystem, DiyColor, HueGroupItem } from '@/features/interior/types'
 import type { PartGroup } from '@/features/share/content'
 import { loadExistingLayers, loadLayers } from '@/features/editor2d/loadLayers'
 import { useAppliedValue } from '@/features/editor2d/useAppliedValue'
@@ -25,7 +25,7 @@ import { colorOf, type PackageZones } from './usePackageZones'
 interface Levels {
   option: PackageAttr
   system: ColorSystem
-  color: ColorSystem['data'][number]
+  color: DiyColor
 }
 export interface EditedPackagePart {
   /** The applied material and color. */
@@ -113,7 +113,7 @@ export function usePackageParts(
     const { part } = plans.scheme as PackageScheme
     const lineNames = LINES.filter((named) => !isThreePiece() || (named !== 'mb' && named !== 'ybt'))
     return lineNames.map((named) => {
-      const record = part.find((entry) => entry.named === named)
+      const record = part?.find((entry) => entry.named === named)
       const lineItems = items.filter((item) => item.type_named === named && item.attr_name2 === 'qp')
       return record ? { ...record, parts: lineItems.map(partOf), groups: [] } : named
     })
@@ -144,11 +144,12 @@ export function usePackageParts(
     wanted.groups =
       groups.length > 1
         ? groups.map(({ attr_group_title, child }) => {
-            const members = new Set(child.map(find))
+            const members = new Set(child?.map(find))
             return { title: attr_group_title, parts: wanted.parts.filter((part) => members.has(part)) }
           })
         : []
-    const isUnknown = groups.length <= 1 && (response.data as PackageAttr[]).map(find).includes(undefined)
+    const isUnknown =
+      groups.length <= 1 && ((response.data ?? []) as PackageAttr[]).map(find).includes(undefined)
     if (isUnknown) return task.stop('没有对应部位属性', 2000)
     const open = await openGroup(task, wanted, 0)
     return () => {
@@ -216,7 +217,7 @@ export function usePackageParts(
           }
           const response = task.dataOrStop(await ask('getShopAttrs', params, task))
           if (!response) return
-          const items = response.data as PackageAttr[]
+          const items = (response.data ?? []) as PackageAttr[]
           if (items.length === 0) return task.stop('该部位暂无配色', 2000)
           part.optionsTitle = response.attr_type_title
           return { items, index: items.findIndex((option) => isApplied(part, option)) }
@@ -231,13 +232,13 @@ export function usePackageParts(
           }
           const response = task.dataOrStop(await ask('getShopAttrs', params, task))
           if (!response) return
-          const items = response.data as ColorSystem[]
+          const items = (response.data ?? []) as ColorSystem[]
           if (items.length === 0) return task.stop('该部位暂无色系', 2000)
           return {
             items,
             index: Math.max(
               0,
-              items.findIndex(({ data }) => data.some(isAppliedColor)),
+              items.findIndex(({ data }) => data?.some(isAppliedColor)),
             ),
           }
         },
@@ -345,7 +346,7 @@ export function usePackageParts(
         if (!path) return
         const system = path.system!
         areColorsOpen.value = system.index !== part.path.system!.index || !areColorsOpen.value
-        part.path = { ...path, color: { items: selectedItem(system)!.data, index: -1 } }
+        part.path = { ...path, color: { items: selectedItem(system)!.data ?? [], index: -1 } }
       })
     },
     async setColor(to: number) {

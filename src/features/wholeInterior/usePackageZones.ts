@@ -23,7 +23,9 @@ function zonesIn(scheme: PackageScheme, zones: PackageZone[]): EditedZone[] | st
     return { ...zone, colorIndex, isMissing: !!schemeColor && colorIndex < 0 }
   })
   const missing = zonesWithColor.find(({ isMissing }) => isMissing)
-  return missing ? `${missing.title}没对应搭配` : zonesWithColor.map(({ isMissing: _, ...zone }) => zone)
+  return missing
+    ? `${missing.title ?? ''}没对应搭配`
+    : zonesWithColor.map(({ isMissing: _, ...zone }) => zone)
 }
 
 const imagesOf = (colors: (HueColor | undefined)[]) => Object.values(zoneLayers(colors)).flat()
@@ -53,7 +55,8 @@ export function usePackageZones(
     const params = { plan_id: plans.plan?.id, product_id: car.shape?.id }
     const response = task.dataOrStop(await ask('getPlanHue', params, task))
     if (!response) return
-    const zones = zonesIn(plans.scheme as PackageScheme, response as PackageZone[])
+    const loaded = response.map((zone) => ({ ...zone, data: zone.data ?? [] })) as PackageZone[]
+    const zones = zonesIn(plans.scheme as PackageScheme, loaded)
     if (typeof zones === 'string') return task.stop(zones, 2000)
     return zones.some(colorOf) ? zones : task.stop(NO_ZONES, 2000)
   }
@@ -67,7 +70,7 @@ export function usePackageZones(
     const zones = await loadZones(task)
     if (!zones) return
     const zoneWithoutImages = zones.find((zone) => colorOf(zone)?.productHueImage?.length === 0)
-    if (zoneWithoutImages) return task.stop(`${zoneWithoutImages.title}暂无图片`, 2000)
+    if (zoneWithoutImages) return task.stop(`${zoneWithoutImages.title ?? ''}暂无图片`, 2000)
     const isLoaded = await loadLayers(task, imagesOf(zones.map(colorOf)), (settled, all) =>
       task.progress(`${PROGRESS} ${Math.round((settled / all) * 100)}%`),
     )
