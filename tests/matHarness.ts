@@ -141,7 +141,7 @@ export function createMatHarness(
     generation: edition.generation,
     product: floorMats,
     ask,
-    api: floorApi(ask, { edition, kind, firmId: () => 7, firstPlan: () => first }),
+    api: floorApi(ask, { edition, kind, firmId: () => 7, firstPlan: first }),
     ui,
     downloadImage,
     onRefused: (word) => void toasts.push(word),

@@ -33,9 +33,16 @@ test('floor mats are chosen by plan and by part, shown as a panorama, listed and
   await page.goBack()
   await expect(page.locator('iframe')).toHaveCount(0)
 
+  // If the server has no price for these parts, the list opens without one.
+  await shop.answer('priceType', null)
+  await tap(page, '更多功能')
+  await tap(page, '定制清单')
+  await expect(page.getByRole('button', { name: '生成订单' })).toBeVisible()
+  await expect(page.getByText('参考价')).toHaveCount(0)
+  await page.goBack()
+
   // If the price request is refused, the list can't be opened, but sharing works.
   await shop.refuse('priceType', 0, '价格维护中', 2)
-  await tap(page, '更多功能')
   await tap(page, '定制清单')
   await says(page, '价格维护中')
   await tap(page, '分享定制效果')
@@ -84,16 +91,42 @@ test('a scheme without a panorama has one as soon as its parts are shown, and ke
   expect(JSON.parse(share!.content)).toMatchObject({ type: 'plan', price: 1680 })
 })
 
-test('the scan code of a plan counts until its car is chosen', async ({ page, openPage }) => {
+test('a scanned plan is opened for the car that has it, and cars and interior colors can still be chosen', async ({
+  page,
+  openPage,
+}) => {
+  const expectPlan = (name: RegExp) =>
+    expect(page.getByRole('button', { name })).toHaveAttribute('aria-pressed', 'true')
+  const missing = page.getByText('没有对应方案')
   // This plan is for the second car.
   await openPage(page, '/pages/v2/foot', { type: '360jd', id: 70203 })
-  await says(page, '没有对应方案')
-  await tap(page, '尊享双层')
-  await expect(page.getByText('焦糖棕 · 深空黑')).toBeVisible()
+  await expect(missing).toBeVisible()
   await tap(page, '选择车型')
   await tap(page, '岸澜 TE')
-  await expect(page.getByRole('button', { name: /简约单层/ })).toHaveAttribute('aria-pressed', 'true')
-  await expect(page.getByRole('button', { name: '选择车型' })).toHaveCount(0)
+  await expectPlan(/简约单层/)
+
+  // Another interior color keeps the chosen scheme and stays in its menu.
+  await tap(page, '摩卡棕')
+  await expect(page.getByText('摩卡棕', { exact: true })).toBeVisible()
+  await tap(page, '选择车型')
+  await tap(page, '晨雾灰内饰')
+  await expect(page.getByRole('button', { name: '晨雾灰内饰' })).toHaveAttribute('aria-pressed', 'true')
+  await expect(page.getByRole('heading', { name: '选择车型' })).toBeVisible()
+  await tap(page, '选择方案')
+  await expect(page.getByText('摩卡棕', { exact: true })).toBeVisible()
+
+  // Once a car had the plan, others open their first one.
+  await tap(page, '选择车型')
+  await tap(page, '北屿 S7')
+  await expectPlan(/尊享双层/)
+  await expect(missing).toHaveCount(0)
+})
+
+test('flat mats open their first plan if they do not have the scanned one', async ({ page, openPage }) => {
+  await openPage(page, '/pages/v2/foot', { type: 'pmjd', id: 70203 })
+  await expect(page.getByRole('button', { name: /平面丝圈/ })).toHaveAttribute('aria-pressed', 'true')
+  await expect(page.getByText('没有对应方案')).toHaveCount(0)
+  await expect(page.getByRole('button', { name: '选择车型' })).toBeVisible()
 })
 
 test('a mat of the second generation is ordered at the firm’s own price', async ({
@@ -185,6 +218,41 @@ test('a DIY mat has the same price on the tablet, on the phone and in the store 
   await openPage(page, '/pages/user/index', {}, '13800000131')
   await page.getByRole('button', { name: '订单列表' }).click()
   await expect(page.getByRole('button', { name: /单层皮革 简约单层.*￥1380/ })).toBeVisible()
+})
+
+test('the list of a DIY mat contains the prices of parts that were never opened', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  const prices = {
+    'plan/1/2/701/70101': '2000',
+    // Bottom, top, inlay, binding and high side, each with the id of the scheme's option.
+    'material/1/2/701/70101/234/241': '880',
+    'material/1/2/701/70101/233/251': '380',
+    'material/1/2/701/70101/209/261': '120',
+    'material/1/2/701/70101/235/15': '90',
+    'material/1/2/701/70101/232/15': '450',
+  }
+  for (const [thing, price] of Object.entries(prices))
+    await shop.insert('prices', { factory: 131, thing, price })
+  await openPage(page, '/pages/v2/foot_2', { footName: '360jd' }, '13800000131')
+  await tap(page, '选择方案')
+  await tap(page, 'DIY定制')
+  await tap(page, '午夜蓝')
+  await expect(page.getByText('午夜蓝', { exact: true })).toBeVisible()
+
+  // Without one of the prices the list stays closed. The next tap only requests the missing one.
+  await shop.break('getMtlsPrice', 503)
+  await tap(page, '更多功能')
+  await tap(page, '定制清单')
+  await says(page, '网络异常，状态码:503')
+  await tap(page, '定制清单')
+  await expect(page.getByText('清单总价：￥1920')).toBeVisible()
+  const requests = await shop.requests('getMtlsPrice')
+  const parts = requests.map(({ body }) => body.part_id)
+  expect(parts.slice(0, 5).sort()).toEqual([209, 232, 233, 234, 235])
+  expect(parts).toHaveLength(6)
 })
 
 test('the hint at the colors of a trunk mat stays until the second color is applied', async ({

@@ -12,7 +12,7 @@ export interface CoverApi extends PlanApi {
     plan: Plan,
     part: EditedCoverPart,
     options: { signal: AbortSignal },
-  ): Promise<ApiResult<{ data: CoverColor[] }>>
+  ): Promise<ApiResult<{ data: CoverColor[] | null }>>
 }
 
 const schemeParams = (shape: Shape, plan: Plan) => ({

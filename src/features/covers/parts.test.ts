@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { layersInColor, createParts } from './parts'
 import { products } from './products'
+import { NO_LAYER } from '@/features/editor2d/schemeLayers'
 import type { SchemeChoice, Plan, Shape } from '@/features/editor2d/types'
 import type { CoverColor } from './types'
 
@@ -32,13 +33,14 @@ test.each([
   expect(names.map((pair) => pair.join('+')).join(' ')).toBe(expected)
 })
 
-test('addresses of the scheme’s parts and of chosen colors are encoded', () => {
+test('addresses of the scheme’s parts and of chosen colors are encoded, and a part can lack its picture', () => {
   const path = 'uploads/images/product/7/zd-a b-xing-qp-zt-真皮-hei.png'
   const [part] = createParts(products.seat, shape, [
     choice('zt', 'qp', { image_path: path }),
-    choice('zt', 'hp'),
+    choice('zt', 'hp', { image_path: null }),
   ])
   expect(part!.layer).toMatch(/product\/7\/zd-a%20b-xing-qp-zt-%E7%9C%9F%E7%9A%AE-hei\.png$/)
+  expect(part!.back!.layer).toBe(NO_LAYER)
   const picked = layersInColor(products.seat, shape, plan, part!, { named: '红 1' } as CoverColor)
   expect(picked.map((address) => address.split('/zd-')[1])).toEqual([
     'a b-xing-qp-zt-%E7%9C%9F%E7%9A%AE-%E7%BA%A2%201.png',

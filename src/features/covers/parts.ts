@@ -2,6 +2,7 @@ import { layerNameParts, layerName } from '@/features/editor2d/layerName'
 import { cdnAddress } from '@/net/address'
 import { ATTR } from '@/net/attributeTypes'
 import { folders } from '@/net/folders'
+import { NO_LAYER } from '@/features/editor2d/schemeLayers'
 import type { CoverProduct } from './products'
 import type { SchemeChoice, Plan, Shape } from '@/features/editor2d/types'
 import type { CoverColor } from './types'
@@ -37,10 +38,10 @@ export function createParts(product: CoverProduct, shape: Shape, group: SchemeCh
   const back = product.hasRows ? rowOf('hp') : []
   const start = `${folders.product(shape.id)}${product.line}-`
   /** File names can contain any characters, so the part after the folder is encoded. */
-  const layerOf = ({ image_path }: SchemeChoice) =>
-    cdnAddress(
-      image_path.startsWith(start) ? start + encodeURIComponent(image_path.slice(start.length)) : image_path,
-    )
+  const layerOf = ({ image_path: path }: SchemeChoice) =>
+    path
+      ? cdnAddress(path.startsWith(start) ? start + encodeURIComponent(path.slice(start.length)) : path)
+      : NO_LAYER
   return (product.hasRows ? rowOf('qp') : ordered(group)).map((choice, index) => {
     const backRow = back[index]
     return {

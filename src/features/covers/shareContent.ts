@@ -1,3 +1,4 @@
+import { joinTitles } from '@/base/joinTitles'
 import type { ShopPrice } from '@/editor/prices'
 import { schemeLayers } from '@/features/editor2d/schemeLayers'
 import type { EditorShareContent } from '@/features/share/content'
@@ -31,15 +32,14 @@ export function buildCoverShare(
 ): EditorShareContent {
   const { shape, originalColor, categories, category, plan, scheme, parts } = look
   const { hasRows, share } = product
-  const path = (value: string | null | undefined) => (value ? cdnAddress(value) : undefined)
-  const car = originalColor.view[0]
+  const car = originalColor.view?.[0]
   const [first] = schemeLayers(scheme)
   const isNamed = product.categories === 'always' || categories.length > 1
 
   return {
     detail_img: {
-      front: (hasRows && path(car?.image_seat_path)) || false,
-      back: path(car?.image_path) ?? '',
+      front: (hasRows && cdnAddress(car?.image_seat_path)) || false,
+      back: cdnAddress(car?.image_path),
     },
     ...(parts
       ? {
@@ -48,9 +48,12 @@ export function buildCoverShare(
             : parts.map(({ layer }) => layer),
           front_img: hasRows ? parts.map(({ layer }) => layer) : [],
         }
-      : { back_img: path(first?.image_path) ?? [], front_img: path(first?.image_seat_path) ?? [] }),
+      : {
+          back_img: cdnAddress(first?.image_path) || [],
+          front_img: cdnAddress(first?.image_seat_path) || [],
+        }),
     list_arr: shareList(product, look),
-    plan_title: isNamed ? `${category.title} ${plan.title}` : plan.title,
+    plan_title: joinTitles(isNamed && category.title, plan.title),
     plan_id: plan.id,
     ...(share.schemeTitle && { color_title: scheme.title }),
     price: shopPrice === undefined ? (plan.price ?? false) : shopPrice?.price || share.noPrice,

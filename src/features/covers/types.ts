@@ -15,11 +15,11 @@ declare module '@/net/apiTypes' {
     getSeatData: Shape[]
     getSeatPlans: Category[]
     getSeatColors: Scheme[]
-    getSeatAttrs: { data: CoverColor[] }
+    getSeatAttrs: { data: CoverColor[] | null }
     getSteeringWheel: Shape[]
     getSteeringWheelPlans2: (Pick<Category, 'title'> & { plan: Plan[] })[]
     getSteeringWheelColors: Scheme[]
-    getSteeringWheelAttrs: { data: CoverColor[] }
+    getSteeringWheelAttrs: { data: CoverColor[] | null }
   }
   interface ApiParams {
     getSeatPlans: Fields<'product_id'>

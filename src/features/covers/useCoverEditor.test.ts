@@ -174,6 +174,18 @@ test('a color without a picture shows a message, and the next color shows its na
   expect(editor.parts.isColorNamed).toBe(true)
 })
 
+test('the colors of a part are loaded again if they were refused when the menu opened', async () => {
+  const { editor, failures, tap } = open('seat')
+  await tap(editor.car.start)
+  await tap(editor.plans.open)
+  failures.getSeatAttrs = refusedResult('维护中')
+  await tap(editor.parts.enter)
+  expect(editor.parts.hasNoColors).toBe(true)
+  delete failures.getSeatAttrs
+  await tap(editor.parts.enter)
+  expect([editor.parts.hasNoColors, editor.parts.current?.colors.length]).toEqual([false, 2])
+})
+
 test('if pictures of parts are lost, the look stays, and the next tap loads them again', async () => {
   const { editor, share, toasts, tap } = open('seat')
   await tap(editor.car.start)

@@ -18,14 +18,14 @@ export function useCoverEditor(deps: Editor2dOptions<CoverContext>) {
   const isBackView = ref(false)
 
   const layers = computed((): ImageLayer[] => {
-    if (!car.photo?.car) return []
+    if (!car.photo) return []
     // The front row would hide the back row.
     const hidden = isBackView.value
     const cover = (src: string): ImageLayer[] => (src === NO_LAYER ? [] : [{ src, fit: 'height' }])
     const back = parts.list?.flatMap((part) => part.back?.layer ?? []) ?? plans.applied?.back ?? []
     const front = parts.list?.map(({ layer }) => layer) ?? plans.applied?.front ?? []
     return [
-      { src: car.photo.car },
+      ...(car.photo.car ? [{ src: car.photo.car }] : []),
       ...back.flatMap(cover),
       ...(car.photo.seats ? [{ src: car.photo.seats, hidden }] : []),
       ...front.flatMap(cover).map((layer) => ({ ...layer, hidden })),

@@ -28,7 +28,9 @@ export function useCoverParts(
     task.showLoading('0.01%')
     const isLoaded = await loadLayers(
       task,
-      parts.flatMap(({ layer, back }) => (back ? [back.layer, layer] : [layer])),
+      parts
+        .flatMap(({ layer, back }) => (back ? [back.layer, layer] : [layer]))
+        .filter((layer) => layer !== NO_LAYER),
       (settled, all) => {
         if (settled < all) task.showLoading(`${((settled / (all - 1)) * 100).toFixed(2)}%`)
       },
@@ -49,10 +51,11 @@ export function useCoverParts(
     task.showLoading('加载中')
     const response = task.dataOrStop(await api.colors(car.shape!, plans.plan!, part, task))
     if (!response) return
-    if (!response.data?.length) return task.stop(product.texts.noParts, 2000)
+    const { data: colors } = response
+    if (!colors?.length) return task.stop(product.texts.noParts, 2000)
     return () => {
-      part.colors = response.data
-      part.color = response.data.findIndex(({ id }) => id === part.choice.attr_id5)
+      part.colors = colors
+      part.color = colors.findIndex(({ id }) => id === part.choice.attr_id5)
     }
   }
 
@@ -84,16 +87,22 @@ export function useCoverParts(
     isChanged: computed(
       () => !!list.value?.some(({ picked, choice }) => picked && picked.id !== choice.attr_id5),
     ),
+    /** The colors of the open part could not be loaded. */
+    hasNoColors: computed(() => current.value?.colors.length === 0 && taps.pendingIndex('part') < 0),
     isOffered: computed(
       () => !!plans.applied && (product.alwaysOffersParts || !!plans.scheme?.colorGroup?.length),
     ),
     sketchOf: ({ choice }: EditedCoverPart) =>
       plans.plan && product.sketchOf(choice.attr_name3 ?? '', plans.plan),
 
-    /** Returns false if the scheme has no parts; an error message has been shown then. */
+    /**
+     * Returns false if there are no parts to show, for example because loading failed. An error message has been shown
+     * then.
+     */
     async enter() {
       if (!(await plans.isReady())) return false
-      if (!list.value) await taskRunner.run(loadParts)
+      const part = current.value
+      await taskRunner.run(part ? (task) => openPart(task, part) : loadParts)
       return !!list.value
     },
     setPart: (to: number) =>

@@ -14,13 +14,10 @@ const LAYER_LEVELS = [
 export type LayerNameParts = Partial<Record<AttrLevel, string | null>>
 
 type AttrNames = { [Level in AttrLevel as `attr_name${Level}`]?: string | null }
+/** Without the angle: only the file names of aviation seats contain it, but a server can send it with each item. */
 export const layerNameParts = (item: AttrNames): LayerNameParts =>
   Object.fromEntries(
-    // Most file names have no place for the angle, not even an empty one.
-    LAYER_LEVELS.filter((level) => level !== ATTR.angle || item.attr_name8).map((level) => [
-      level,
-      item[`attr_name${level}`],
-    ]),
+    LAYER_LEVELS.filter((level) => level !== ATTR.angle).map((level) => [level, item[`attr_name${level}`]]),
   )
 
 interface NameOptions {

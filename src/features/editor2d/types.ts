@@ -18,7 +18,7 @@ export interface OriginalColor {
   cover_path: string
   product_id?: number
   /** Only the first view is shown. Steering wheels have no separate picture of the seats. */
-  view: { image_path: string; image_seat_path?: string | null }[]
+  view: { image_path: string; image_seat_path?: string | null }[] | null
 }
 
 export interface Plan {
@@ -56,5 +56,5 @@ export interface SchemeChoice extends PartChoice {
   attr_id3: number
   attr_id4: number
   attr_id5: number
-  image_path: string
+  image_path: string | null
 }

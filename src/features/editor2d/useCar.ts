@@ -4,9 +4,9 @@ import { isSignedOut, requireData, errorMessage } from '@/net/apiResult'
 import type { PlanContext } from './editorContext'
 import { loadLayers } from './loadLayers'
 import type { Failure } from '@/editor/ui'
-import type { Category, Shape } from './types'
+import type { Category, OriginalColor, Shape } from './types'
 
-const NO_PHOTO = '该车型暂无效果图'
+export const NO_PHOTO = '该车型暂无效果图'
 
 export interface CarOptions {
   /** Called with the error message if the server refuses the list of shapes. The page can't be used without it. */
@@ -78,15 +78,28 @@ export function useCar(
     if (!failure.value && index >= 0) return show(task, index, 0, list)
   }
 
+  const { allowsMissingImages } = product
+  /** Paths of the pictures of car and seats. Undefined if the server has none, and the car can't be shown without them. */
+  function photoPaths(color: OriginalColor | undefined) {
+    const view = color?.view?.[0]
+    if (!view) return undefined
+    const paths = [view.image_path, product.hasRows && view.image_seat_path]
+    return allowsMissingImages === 'notOnCdn' || paths.some(Boolean) ? paths : undefined
+  }
+  /** The server has no photo of this shape. */
+  const hasNoPhoto = computed(() =>
+    photo.value
+      ? !photo.value.car && !photo.value.seats
+      : !!shape.value && !photoPaths(shape.value.interior[0]),
+  )
+
   async function show(task: Task, toShape: number, toColor: number, list = shapes.value) {
     const color = list[toShape]?.interior[toColor]
-    const view = color?.view[0]
-    if (!view) return task.stop(NO_PHOTO, 2000)
+    const paths = photoPaths(color)
+    if (!paths) return task.stop(NO_PHOTO, 2000)
     task.showLoading('加载中')
     if (!photo.value) isPartial.value = false
-    const paths = [view.image_path, product.hasRows && view.image_seat_path]
     const isOtherShape = list[toShape]!.id !== shape.value?.id
-    const { allowsMissingImages } = product
     const options = { signal: task.signal, isOptional: allowsMissingImages === 'notOnCdn' }
     const [areOriginalsLoaded, ...files] = await Promise.all([
       // The plan is removed when another shape is shown.
@@ -98,7 +111,8 @@ export function useCar(
     const isEmpty = !car && !seats
     const hasFailed = files.includes(false) && allowsMissingImages !== 'always'
     if (hasFailed || (isEmpty && allowsMissingImages !== 'notOnCdn')) {
-      isPartial.value ||= !photo.value
+      // Only if a retry can help: it loads the photo of the current shape, not that of the tapped one.
+      isPartial.value ||= !photo.value && !hasNoPhoto.value
       return task.stop('')
     }
     return () => {
@@ -130,11 +144,10 @@ export function useCar(
     isPartial,
     /** The photo could not be loaded, so there is nothing to show. */
     hasFailed: computed(() => isPartial.value && !photo.value),
-    /** The server has no photo of this shape. */
-    hasNoPhoto: computed(() =>
-      photo.value
-        ? !photo.value.car && !photo.value.seats
-        : !!shape.value && !shape.value.interior[0]?.view[0],
+    hasNoPhoto,
+    /** No car is shown, because the server has no photo of this shape. Staff have to choose another one before a plan. */
+    isUnavailable: computed(
+      () => !photo.value && hasNoPhoto.value && product.allowsMissingImages !== 'notOnCdn',
     ),
 
     start: () => taskRunner.run(load),

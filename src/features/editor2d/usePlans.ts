@@ -12,7 +12,7 @@ import type { Commit, Task, TaskRunner } from '@/editor/taskRunner'
 import type { PlanContext } from './editorContext'
 import { loadLayers } from './loadLayers'
 import { schemeLayers } from './schemeLayers'
-import type { Car } from './useCar'
+import { type Car, NO_PHOTO } from './useCar'
 import type { Category, Plan, Scheme, SchemeLayers, Shape } from './types'
 
 interface Levels {
@@ -179,6 +179,10 @@ export function usePlans(
   }
 
   async function open() {
+    if (car.isUnavailable) {
+      ui.toast(NO_PHOTO, 2000)
+      return false
+    }
     // Load the photo of the car again if a part of it is missing.
     if (car.isPartial) void car.retryPhoto()
     opensWithShape = !car.shape
@@ -213,7 +217,10 @@ export function usePlans(
     plan,
     scheme,
     applied,
-    /** Called when the menu opens. Loads the plans unless the shape has some already. */
+    /**
+     * Called when the menu opens. Loads the plans unless the shape has some already. Returns false if the car can't be shown;
+     * an error message has been shown then.
+     */
     open,
     choose,
     setCategory: (index: number) => chooseAbove('category', index),

@@ -17,7 +17,7 @@ export interface MatEdition {
   order: 'chooser' | 'offlineApp' | 'none'
   /** The scan code of a plan can open the page. */
   readsPlanCodes: boolean
-  /** Hides the "cars" menu when the plans are loaded. */
+  /** Hides the "cars" menu when the plans are loaded, unless a scan code opened the page. */
   hidesCarMenu: boolean
   /**
    * Flat mats are available for the products that the settings list for the firm. Otherwise only for the first car.

@@ -105,6 +105,8 @@ test('after random taps, the marked entry, picture, name, list and price of a fl
       const rows = record.list_arr as MatChoice[]
       expect(pictures).toEqual(rows.filter(isDrawn).map((row) => pictureOf(row, shape, plan)))
       if (parts.price !== undefined || !failed.times)
-        expect(parts.price).toBe(priceOf(priceParams(parts.shareList()).attrs))
+        expect(parts.price).toBe(
+          priceOf(priceParams(parts.partsWithPrices()!.flatMap(({ listEntry }) => listEntry ?? [])).attrs),
+        )
     },
   }))

@@ -26,8 +26,8 @@ interface FloorApiOptions {
   kind: MatKind
   /** Returns the id of the signed-in account's firm. */
   firmId(): number | undefined
-  /** Returns the id of a plan that is moved to the start of its series. */
-  firstPlan?(): string | undefined
+  /** Id of a plan that is moved to the start of its series. */
+  firstPlan?: string
 }
 
 export function floorApi(ask: Ask, { edition, kind, firmId, firstPlan }: FloorApiOptions): PlanApi {
@@ -45,10 +45,9 @@ export function floorApi(ask: Ask, { edition, kind, firmId, firstPlan }: FloorAp
       if (!response.ok) return response
       const tab = response.data[isFlatPage ? 1 : 0]
       if (!tab) return { ...response, data: [] }
-      const firstId = firstPlan?.()
       const ordered = (plans: MatPlan[]) => [
-        ...plans.filter(({ id }) => String(id) === firstId),
-        ...plans.filter(({ id }) => String(id) !== firstId),
+        ...plans.filter(({ id }) => String(id) === firstPlan),
+        ...plans.filter(({ id }) => String(id) !== firstPlan),
       ]
       if (tab.child?.length)
         return {

@@ -2,12 +2,11 @@ import { selectedItem, type Level, type Path, type Cascade } from '@/editor/casc
 import type { Commit, Task } from '@/editor/taskRunner'
 import { loadExistingLayers } from '@/features/editor2d/loadLayers'
 import { NO_LAYER } from '@/features/editor2d/schemeLayers'
-import { ATTR } from '@/net/attributeTypes'
 import { errorMessage } from '@/net/apiResult'
 import type { MatContext } from './editorContext'
 import { type LastLevels, layerAddress, layerLevels } from './layers'
 import type { MatLevels, MatLook, MatPart } from './look'
-import { isNoneOption, toListEntry, schemeChoiceFirst, priceParams } from './partChoices'
+import { isNoneOption, optionField, toListEntry, schemeChoiceFirst, priceParams } from './partChoices'
 import { colorParams, flatColorParams, optionParams, textureParams } from './requests'
 import type { MatOption, MatOptions } from './types'
 
@@ -48,14 +47,14 @@ const schemeLevel = (
   /** Selected in place of the scheme's option, if the list contains it. */
   preferred?: MatOption,
 ): Level<MatOption> => {
-  const { list: items, hasSchemeChoice } = schemeChoiceFirst(options.data, schemeChoice)
+  const { list: items, hasSchemeChoice } = schemeChoiceFirst(options.data ?? [], schemeChoice)
   const preferredIndex = items.findIndex(({ id }) => id === preferred?.id)
   return { items, index: preferredIndex >= 0 ? preferredIndex : hasSchemeChoice ? 0 : otherwise }
 }
 
 /**
- * Loads the reference price of the listed parts. Returns undefined if that failed; an error message has been shown
- * then.
+ * Loads the reference price of the listed parts. Returns undefined if the server has none, or if the request failed; an
+ * error message has been shown then.
  */
 export async function loadReferencePrice(
   { edition, ask, ui }: MatContext,
@@ -66,7 +65,7 @@ export async function loadReferencePrice(
   if (!edition.hasPriceEntry || look.mode === 'pm') return undefined
   const rows = parts.flatMap((part) => ({ ...part, ...changes.get(part) }).listEntry ?? [])
   const response = await ask('priceType', priceParams(rows), task)
-  if (response.ok) return Number(response.data.price.price)
+  if (response.ok) return response.data?.price ? Number(response.data.price.price) : undefined
   if (errorMessage(response)) ui.toast(errorMessage(response))
 }
 
@@ -101,7 +100,7 @@ export function createCascade(
     const response = await ask('getFootAttrs', params, task)
     part.hasFailed = !response.ok
     const options = task.dataOrStop(response)
-    return none && options?.data.length === 0 ? task.stop(none, 3000) : options
+    return none && options && !options.data?.length ? task.stop(none, 3000) : options
   }
 
   const loadOptions: Cascade<MatLevels>['loadOptions'] = {
@@ -110,10 +109,9 @@ export function createCascade(
       if (!options) return
       part.level = options.attr_type_id
       kept = part.applied
-      const idKey = part.named === 'pk' ? 'attr_id6' : part.level === ATTR.texture ? 'attr_id7' : 'attr_id4'
       const level = schemeLevel(
         options,
-        part.schemeChoice?.[idKey],
+        part.schemeChoice?.[optionField(edition, part)],
         edition.firstOption === 'applied' ? 0 : -1,
         selectedItem(kept.option),
       )

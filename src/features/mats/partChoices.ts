@@ -18,6 +18,25 @@ export function schemeChoiceFirst(list: MatOption[], schemeChoice: number | unde
   }
 }
 
+/** Field of a scheme's part that contains its option: the pattern of inlays, or else the texture or material. */
+export const optionField = ({ bottom }: Pick<MatEdition, 'bottom'>, { named }: MatPart) => {
+  if (named === 'pk') return 'attr_id6'
+  return named === 'dc' && bottom === 'texture' ? 'attr_id7' : 'attr_id4'
+}
+
+/**
+ * Id of the option that the shop's price of a part belongs to. Until the part is opened, it is the scheme's option.
+ * Undefined for flat mats, and for parts that aren't in the list.
+ */
+export const pricedOptionId = (
+  edition: Pick<MatEdition, 'bottom'>,
+  { mode }: Pick<MatLook, 'mode'>,
+  part: MatPart,
+) =>
+  mode === '360' && part.listEntry
+    ? (selectedItem(part.applied.option)?.id ?? part.listEntry[optionField(edition, part)])
+    : undefined
+
 const levelFields = (number: AttrLevel, { id, named, title }: MatOption) => ({
   [`attr_id${number}`]: id,
   [`attr_name${number}`]: named,

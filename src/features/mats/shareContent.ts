@@ -1,14 +1,12 @@
+import { joinTitles } from '@/base/joinTitles'
 import type { ShopPrice } from '@/editor/prices'
 import { schemeLayers } from '@/features/editor2d/schemeLayers'
 import type { Plan, Scheme } from '@/features/editor2d/types'
 import type { EditorShareContent } from '@/features/share/content'
 import { cdnAddress } from '@/net/address'
-import type { ResponseData } from '@/net/apiTypes'
 import type { UserInfo } from '@/net/types'
 import { isTop, type MatLook } from './look'
-import type { MatCar } from './types'
-
-const path = (value: string | null | undefined) => (value ? cdnAddress(value) : undefined)
+import type { MatCar, ReferencePrice } from './types'
 
 /**
  * Price of a look. `shop` is the shop's own price, or null if it has none. Without `shop` and `parts` the plan's price
@@ -16,8 +14,8 @@ const path = (value: string | null | undefined) => (value ? cdnAddress(value) : 
  */
 export interface MatPrice {
   shop?: ShopPrice | null
-  /** Reference price of the parts, or false if the server refused it. */
-  parts?: ResponseData<'priceType'>['price'] | false
+  /** Reference price of the parts, or false if the server has none or refused it. */
+  parts?: ReferencePrice | false
 }
 
 /** Builds the share content of a floor's look. */
@@ -27,7 +25,7 @@ export function buildFloorShare(
   { shop, parts: referencePrice }: MatPrice,
 ): EditorShareContent {
   const { car, originalColor, mode, series, plan, scheme, parts } = look
-  const [view] = originalColor.view
+  const [view] = originalColor.view ?? []
   const [first] = schemeLayers(scheme)
   const isShaped = mode === '360'
   const offered = parts?.filter(({ isOffered }) => isOffered)
@@ -38,11 +36,11 @@ export function buildFloorShare(
   const ids = isShaped && parts ? list.flatMap(({ price_id }) => price_id ?? []) : [shop?.id ?? []].flat()
 
   return {
-    detail_img: { front: path(view?.image_seat_path) ?? false, back: path(view?.image_path) ?? '' },
-    back_img: layers(false) ?? path(first?.image_path) ?? [],
-    front_img: layers(true) ?? path(first?.image_seat_path) ?? [],
+    detail_img: { front: cdnAddress(view?.image_seat_path) || false, back: cdnAddress(view?.image_path) },
+    back_img: layers(false) ?? (cdnAddress(first?.image_path) || []),
+    front_img: layers(true) ?? (cdnAddress(first?.image_seat_path) || []),
     list_arr: list,
-    plan_title: series ? `${series.title} ${plan.title}` : plan.title,
+    plan_title: joinTitles(series?.title, plan.title),
     plan_id: plan.id,
     price: shop === undefined ? (catalogued ?? false) : shop?.price || false,
     ...(shop === undefined && { price_arr: referencePrice ?? plan.wholesale_price ?? false }),
@@ -71,11 +69,11 @@ export function buildTrunkShare(
   hasList: boolean,
 ): EditorShareContent {
   const record = {
-    detail_img: { front: false as const, back: path(boot) ?? '' },
-    back_img: path(schemeLayers(scheme)[0]?.image_path) ?? [],
+    detail_img: { front: false as const, back: cdnAddress(boot) },
+    back_img: cdnAddress(schemeLayers(scheme)[0]?.image_path) || [],
     front_img: false as const,
     ...(hasList && { list_arr: [] }),
-    plan_title: plan.title,
+    plan_title: plan.title ?? '',
     plan_id: plan.id,
     color_title: scheme.title,
     bx_title: layout.title,

@@ -26,7 +26,7 @@ export interface MatCar extends Shape {
 }
 export interface MatOriginalColor extends OriginalColor {
   id: number
-  view: { image_path: string; image_seat_path?: string | null; vr_image_path?: string | null }[]
+  view: { image_path: string; image_seat_path?: string | null; vr_image_path?: string | null }[] | null
 }
 
 export interface MatPlan extends Plan {
@@ -77,7 +77,7 @@ export interface MatOption {
   price?: number | string | null
 }
 export interface MatOptions {
-  data: MatOption[]
+  data: MatOption[] | null
   attr_type_id: AttrLevel
   attr_type_title: string
 }
@@ -87,6 +87,11 @@ export interface MatPartRecord {
   /** `dc` bottom, `mc` top, `pk` inlay, `bb` binding, `gb` high side, `cx` other parts. */
   named: string
   title: string
+}
+/** The price of several parts together. */
+export type ReferencePrice = {
+  price: number | string
+  wholesale_price?: number | string | null
 }
 
 declare module '@/net/apiTypes' {
@@ -102,7 +107,8 @@ declare module '@/net/apiTypes' {
     getTrunk: MatCar[]
     getTrunkPlans: MatPlan[]
     getTrunkColors: Scheme[]
-    priceType: { price: { price: number | string; wholesale_price?: number | string | null } }
+    /** Null if the shop has no price for these parts. */
+    priceType: { price: ReferencePrice | null } | null
   }
   interface ApiParams {
     getFootPlans: Fields<'product_id'>

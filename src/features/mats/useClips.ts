@@ -8,14 +8,11 @@ import type { MatCar } from './types'
  * wait for it. If loading failed, it is loaded again when the look changes.
  */
 export function useClips(car: () => Pick<MatCar, 'buckle_image_path'> | undefined, look: () => unknown) {
-  const address = computed(() => {
-    const path = car()?.buckle_image_path
-    return path ? cdnAddress(path) : undefined
-  })
+  const address = computed(() => cdnAddress(car()?.buckle_image_path))
   const loaded = shallowReactive(new Set<string>())
   watch([address, look], async ([newAddress]) => {
     if (newAddress && !loaded.has(newAddress) && (await loadImageWithoutTimeout(newAddress)))
       loaded.add(newAddress)
   })
-  return computed(() => (address.value && loaded.has(address.value) ? address.value : undefined))
+  return computed(() => (loaded.has(address.value) ? address.value : undefined))
 }

@@ -137,13 +137,13 @@ test('changed parts stay while loading another plan or car color fails', async (
     ],
   })
   shopPrices.set(241, { price: '1200', id: 33 })
-  expect(editor.parts.shareList()[0]).toMatchObject({ attr_id7: 241, price: '1200' })
+  expect(editor.parts.partsWithPrices()![0]!.listEntry).toMatchObject({ attr_id7: 241, price: '1200' })
   // The other texture has other colors, so none of them is marked.
   answers.getFootAttrs = () => ({ data: [503, 504].map((id) => ({ id, named: `${id}` })) })
   await tap(() => editor.parts.setLevel('option', 1))
   expect([editor.parts.current!.path.color?.items.length, editor.parts.markOf('color')]).toEqual([2, -1])
   // It isn't applied before a color is chosen, so the price is still that of the first texture.
-  expect(editor.parts.shareList()[0]).toMatchObject({ attr_id7: 241, price: '1200' })
+  expect(editor.parts.partsWithPrices()![0]!.listEntry).toMatchObject({ attr_id7: 241, price: '1200' })
 })
 
 test('a color that was replaced by another tap is never shown, even if its picture loads later', async () => {
@@ -217,6 +217,14 @@ test('a top material without inlay removes the inlay from picture, list and pric
     listEntry: { attr_id6: 261 },
   })
   expect(editor.parts.price).toBe(300)
+})
+
+test.each([null, { price: null }])('parts can be changed if the server has no price: %j', async (data) => {
+  const { editor, answers, toasts, tap, dress } = open()
+  answers.priceType = () => data
+  await dress()
+  await tap(() => editor.parts.setColor(1))
+  expect([editor.parts.markOf('color'), editor.parts.price, toasts]).toEqual([1, undefined, []])
 })
 
 test('after a change of the top material, opening the inlay keeps its pattern and color as far as they are offered', async () => {
@@ -313,7 +321,7 @@ test.each([
 test('tapping the open part again hides an inlay but removes a high side, and so do their "none" options', async () => {
   const { editor, share, tap, dress, partAt } = open()
   await dress()
-  const listed = () => editor.parts.shareList().map(({ attr_name3 }) => attr_name3)
+  const listed = () => editor.parts.partsWithPrices()!.flatMap(({ listEntry }) => listEntry?.attr_name3 ?? [])
   const isDrawn = (part: string) => editor.layers.some(({ src }) => src.includes(`-${part}-`))
   await tap(() => editor.parts.setColor(1))
   await tap(() => editor.parts.setPart(partAt('pk')))

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowReactive } from 'vue'
-import { loadingIndexIn, selectedItem, resolveCascade, appliedIndexIn, tappedPath } from '@/editor/cascade'
+import { loadingIndexIn, resolveCascade, appliedIndexIn, tappedPath } from '@/editor/cascade'
 import type { Commit, Task } from '@/editor/taskRunner'
 import { loadLayers } from '@/features/editor2d/loadLayers'
 import { markWhileLoading } from '@/features/editor2d/markWhileLoading'
@@ -8,7 +8,7 @@ import type { Editor2dState } from '@/features/editor2d/useEditor2dBase'
 import type { MatContext } from './editorContext'
 import { type LastLevels, schemeLayerAddress } from './layers'
 import { isTop, type MatLevels, type MatLook, type MatPart } from './look'
-import { matchesScheme } from './partChoices'
+import { matchesScheme, pricedOptionId } from './partChoices'
 import type { MatPartRecord } from './types'
 import {
   loadReferencePrice,
@@ -122,9 +122,10 @@ export function useMatParts(editorContext: MatContext, { plans, taskRunner, appl
   /** The parts with the shop's current prices, which may have changed since an option was applied. */
   const partsWithPrices = (): MatPart[] | undefined =>
     list.value?.map((part) => {
-      const option = selectedItem(part.applied.option)
+      const { look } = loadedParts.value!
+      const option = pricedOptionId(edition, look, part)
       if (edition.generation === 1 || !part.listEntry || !option) return { ...part }
-      const shopPrice = editorContext.shopPriceOf(loadedParts.value!.look, part, option.id)
+      const shopPrice = editorContext.shopPriceOf(look, part, option)
       const price = {
         price: shopPrice?.price || 0,
         price_id: shopPrice?.price ? shopPrice.id : undefined,
@@ -165,10 +166,12 @@ export function useMatParts(editorContext: MatContext, { plans, taskRunner, appl
     loadingAt: (level: keyof MatLevels) =>
       loadingIndexIn(current.value?.path[level], current.value?.applied[level], taps.pendingIndex(level)),
     /** Entries of the share's list. */
-    shareList: () => partsWithPrices()?.flatMap((part) => part.listEntry ?? []) ?? [],
     partsWithPrices,
 
-    /** Returns false if the scheme has no parts; an error message has been shown then. */
+    /**
+     * Returns false if there are no parts to show, for example because loading failed. An error message has been shown
+     * then.
+     */
     async enter() {
       if (!(await plans.isReady())) return false
       if (!list.value) await taskRunner.run(loadParts)

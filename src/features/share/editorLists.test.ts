@@ -41,14 +41,14 @@ test.each([
   [
     'stored',
     ['底层 | 底层材质：丝圈 | 底层纹理：菱格 | 底层颜色：黑 | 底层价格：￥120.10'],
-    ['高边 | 高边材质：丝圈 |  | 高边颜色：黑 | 高边价格：￥0.00'],
+    ['高边 | 高边材质：丝圈 |  | 高边颜色：黑'],
     ['拼块 | 拼块材质：丝圈 |  | 拼块颜色：黑'],
     '参考价：￥220',
   ],
   [
     'preview2',
     ['脚垫底层 | 纹理菱格 | 材质丝圈 | 颜色黑 | 价格￥120.10'],
-    ['脚垫高边 | 材质丝圈 | 颜色黑 | 价格￥0.00 | '],
+    ['脚垫高边 | 材质丝圈 | 颜色黑 |  | '],
     ['脚垫拼块 | 材质丝圈 | 颜色黑 |  | '],
     '清单总价：￥价格未定',
   ],
@@ -78,6 +78,24 @@ test('the total price has no rounding errors', () => {
   const list_arr = ['0.10', '0.20', '219.70'].map((price) => part('dc', '底层', { price }))
   expect(textsOf(KitType.floor, 'preview2', { list_arr }).total).toBe('清单总价：￥220')
 })
+
+test.each([
+  ['stored2', KitType.seat, 'diy', undefined],
+  ['stored2', KitType.floor, 'plan', undefined],
+  ['stored2', KitType.trunk, 'plan', undefined],
+  ['preview2', KitType.seat, 'diy', undefined],
+  ['preview2', KitType.trunk, 'diy', undefined],
+  // The parts have prices of their own.
+  ['preview2', KitType.floor, 'diy', '清单总价：￥80'],
+] as const)(
+  'the list variant "%s" of line %i (%s) never shows the price "0.00"',
+  (variant, type, made, total) => {
+    const list_arr = [part('dc', '底层', { price: '80' })]
+    const shown = textsOf(type, variant, { type: made, price: '0.00', list_arr })
+    expect(shown.total).toBe(total)
+    expect(shown.rows.join()).not.toContain('0.00')
+  },
+)
 
 test('a package is listed by product line, without the parts that it lacks', () => {
   const list_arr = [

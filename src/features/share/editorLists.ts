@@ -1,4 +1,4 @@
-import { sumPrices } from '@/net/price'
+import { hasPrice, sumPrices } from '@/net/price'
 import { type EditorShareContent, KitType, type PartChoice, type PartGroup } from './content'
 import { type ListCell, listRow, type ListStyle } from './listRows'
 
@@ -80,8 +80,7 @@ export const LIST_VARIANTS = {
       { value: color_title ?? '' },
     ],
     total(look, type) {
-      if (!look.price) return false
-      if (type !== floor || look.type === 'plan') return `清单总价：￥${look.price}`
+      if (type !== floor || look.type === 'plan') return hasPrice(look.price) && `清单总价：￥${look.price}`
       return Number(look.price) > 0 && `清单总价：￥${totalOrUnpriced(look)}`
     },
   },
@@ -95,11 +94,13 @@ export const LIST_VARIANTS = {
     trunk: (look, line) => [
       { value: line },
       ...trunkCells(look).map(({ label, value }) => ({ label: label.slice(0, -1), value })),
-      ...(look.price ? [{ label: '价格', value: `￥${look.price}` }] : []),
+      ...(hasPrice(look.price) ? [{ label: '价格', value: `￥${look.price}` }] : []),
     ],
     total(look, type) {
-      if (!look.price || look.type !== 'diy') return false
-      return `清单总价：￥${type !== floor ? look.price : totalOrUnpriced(look)}`
+      if (look.type !== 'diy') return false
+      if (type !== floor) return hasPrice(look.price) && `清单总价：￥${look.price}`
+      // The parts can have prices although the plan's price is "0.00".
+      return !!look.price && `清单总价：￥${totalOrUnpriced(look)}`
     },
   },
 } satisfies Record<string, ListVariant>

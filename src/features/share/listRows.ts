@@ -1,3 +1,4 @@
+import { hasPrice } from '@/net/price'
 import type { PartChoice } from './content'
 
 /** One cell of a configuration list: a small label over a value. The first cell of a row only has the part's name. */
@@ -11,7 +12,7 @@ type Cell = readonly [label: string, value: unknown] | typeof GAP | false
 
 /** Only the bottom layer of a floor mat has a texture of its own. */
 const isBottom = ({ attr_name3 }: PartChoice) => attr_name3 === 'dc'
-const priceOf = ({ price }: PartChoice): Cell => !!price && ['价格', `￥${price}`]
+const priceOf = ({ price }: PartChoice): Cell => hasPrice(price) && ['价格', `￥${price}`]
 
 /** The kinds of cells. `GAP` is an empty cell that keeps the columns aligned; `false` leaves the cell out. */
 const CELLS = {

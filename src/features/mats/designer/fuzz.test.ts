@@ -104,7 +104,7 @@ test('after random taps, the picture, list and price of a designed mat belong to
       tapCheck.check()
       const { parts, car, originalColor, total } = editor
       const dressed = parts.filter(({ layer }) => layer)
-      expect(names()[0]).toBe(originalColor!.view[0]!.image_path)
+      expect(names()[0]).toBe(originalColor!.view![0]!.image_path)
       expect(names().slice(1)).toEqual(
         dressed.flatMap(({ area, applied, layer }) =>
           layer === NO_LAYER

@@ -24,9 +24,9 @@ export interface ColorFamily extends MatOption {
 declare module '@/net/apiTypes' {
   interface ApiData {
     getMatData: DesignerCar[]
-    getMatParts: { list: MatArea[] }
+    getMatParts: { list: MatArea[] | null }
     /** Depending on the parameters: patterns, materials, textures, colors or families of colors. */
-    getMatAttrs: { attr_type_alias: string; data: ColorFamily[] }
+    getMatAttrs: { attr_type_alias: string; data: ColorFamily[] | null }
   }
   interface ApiParams {
     getMatAttrs: Fields<

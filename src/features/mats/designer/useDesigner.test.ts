@@ -4,18 +4,17 @@ vi.mock('@/features/editor2d/pictures', () => import('../../../../tests/fakeImag
 
 import { NO_LAYER } from '@/features/editor2d/schemeLayers'
 import { NETWORK_ERROR } from '@/net/apiResult'
-import { cdn } from '../../../../tests/fakeImages'
+import { cdn, loadImages } from '../../../../tests/fakeImages'
 import { designerList } from './list'
 import { useDesigner } from './useDesigner'
 import { testUi } from '../../../../tests/testUi'
 
 const option = (id: number, named: string, price = 0) => ({ id, named, title: named, cover_path: '', price })
 const colors = [option(51, 'hei'), option(52, 'zong')]
-const view = [{ image_path: 'floor.jpg' }]
-const car = (id: number, named: string) => ({
+const car = (id: number, named: string, image_path: string | null = 'floor.jpg') => ({
   ...option(id, named),
   carType: { named: 'suv' },
-  interior: [{ id: id * 10, title: '黑', cover_path: '', view }],
+  interior: [{ id: id * 10, title: '黑', cover_path: '', view: [{ image_path }] }],
 })
 const series = (id: number, is_highside?: number) => ({ id, title: String(id), is_highside })
 const area = (id: number, named: string, ...mat_series: ReturnType<typeof series>[]) => ({
@@ -43,6 +42,7 @@ beforeEach(() => {
 
 async function start(
   change: {
+    cars?: object[]
     areas?: object[]
     lists?: typeof LISTS
     refuses?: (name: string) => boolean
@@ -57,7 +57,7 @@ async function start(
     area(232, 'gb', series(9)),
   ]
   const answers: Record<string, (body: Record<string, unknown>) => unknown> = {
-    getMatData: () => [car(1, 'a'), car(2, 'b')],
+    getMatData: () => change.cars ?? [car(1, 'a'), car(2, 'b')],
     getMatParts: () => ({ list: areas }),
     getMatAttrs: (body) => ({
       data: lists[['texture', 'material', 'pattern'].find((level) => level in body) ?? 'series'],
@@ -73,12 +73,11 @@ async function start(
     }) as never,
     ui,
     hasFamilies: true,
-    downloadImage: (path) => new Promise((resolve) => setTimeout(resolve, 0, path)),
+    downloadImage: async (path) => ((await loadImages([path]))[0] ? path : false),
     onRefused: (message) => toasts.push(message),
   })
   await designer.start()
-  await vi.waitFor(() => expect(designer.layers).toHaveLength(1))
-  return { designer, requests, toasts }
+  return { designer, answers, requests, toasts }
 }
 
 test('opening an area applies its first entries, and the next car keeps the choices', async () => {
@@ -178,7 +177,41 @@ test('a refused request leaves the mat unchanged, also after opening another are
   expect(look()).toEqual([1000, expect.stringContaining('rong-ling wen-zong'), 1])
 })
 
+test.each([null, { price: null }])('a mat without a price is applied: %j', async (price) => {
+  const { designer, answers, toasts } = await start()
+  await designer.openArea(0)
+  answers.priceType = () => price
+  await designer.openArea(1)
+  expect([designer.total, designer.layers.length, toasts]).toEqual([0, 3, []])
+})
+
+test('another car shows its clips again, but hidden seats stay hidden', async () => {
+  const cars = [car(1, 'a'), car(2, 'b')].map((car) => ({ ...car, buckle_image_path: 'clips.png' }))
+  const { designer } = await start({ cars })
+  await designer.openArea(1)
+  const areClipsHidden = () => designer.layers.find(({ src }) => src.endsWith('clips.png'))?.hidden
+  designer.isTopShown = designer.areSeatsShown = false
+  await vi.waitFor(() => expect(areClipsHidden()).toBe(true))
+  await designer.setCar(1)
+  expect([areClipsHidden(), designer.areSeatsShown]).toEqual([false, false])
+})
+
 test('the high side is left out if the first series has none', async () => {
   const { designer } = await start({ areas: [area(234, 'dc', series(7, 0)), area(232, 'gb', series(9))] })
   expect(designer.parts.map(({ area }) => area.named)).toEqual(['dc'])
 })
+
+test.each([null, ''])(
+  'a car without a picture is not shown, but another one can be chosen: %j',
+  async (path) => {
+    const { designer, toasts } = await start({ cars: [car(1, 'a', path), car(2, 'b'), car(3, 'c', path)] })
+    expect([designer.failure, toasts.splice(0)]).toEqual(['nothing', ['该车型暂无效果图']])
+    cdn.lost.add('floor')
+    await designer.setCar(1)
+    expect(designer.failure).toBe('lost')
+    cdn.lost.clear()
+    await designer.retryPhoto()
+    await designer.setCar(2)
+    expect([designer.car?.id, designer.layers.length, toasts]).toEqual([2, 1, ['该车型暂无效果图']])
+  },
+)

@@ -17,6 +17,7 @@ import { layerName } from '@/features/editor2d/layerName'
 import { loadExistingLayers } from '@/features/editor2d/loadLayers'
 import type { ImageLayer } from '@/features/editor2d/pictures'
 import { NO_LAYER } from '@/features/editor2d/schemeLayers'
+import { NO_PHOTO } from '@/features/editor2d/useCar'
 import { cdnAddress } from '@/net/address'
 import { folders } from '@/net/folders'
 import type { Ask } from '@/net/ask'
@@ -86,6 +87,8 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
   const isUnanswered = ref(false)
   /** Why no car is shown: its picture could not be loaded, or the server has none. */
   const failure = ref<'lost' | 'nothing'>()
+  /** Index of the car whose picture could not be loaded. */
+  let failedCar = 0
 
   const parts = shallowRef<DesignerPart[]>([])
   const partIndex = ref(-1)
@@ -115,7 +118,7 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
     }
     if (!carsResult.data.length) return onRefused('暂无授权车型数据')
     cars.value = carsResult.data
-    const { list } = areas.data
+    const list = areas.data.list ?? []
     const hidesHighSide = String(list[0]?.mat_series[0]?.is_highside ?? '') === '0'
     parts.value = list.flatMap((area) =>
       hidesHighSide && area.id === HIGH_SIDE
@@ -127,11 +130,11 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
 
   /** Shows a car in one of its original colors. Another car starts without a mat. */
   async function showCar(task: Task, toCar: number, toColor: number): Promise<Commit | undefined> {
-    const view = cars.value[toCar]?.interior[toColor]?.view[0]
+    const view = cars.value[toCar]?.interior[toColor]?.view?.[0]
     failure.value = undefined
-    if (!view) {
+    if (!view?.image_path) {
       if (!photo.value) failure.value = 'nothing'
-      return task.stop('该车型暂无效果图', 2000)
+      return task.stop(NO_PHOTO, 2000)
     }
     task.showLoading('加载中')
     const [floor, seats] = await Promise.all([
@@ -141,6 +144,7 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
     if (!task.isCurrent()) return
     if (!floor || seats === false) {
       if (!photo.value) failure.value = 'lost'
+      failedCar = toCar
       return task.stop('')
     }
     return () => {
@@ -156,6 +160,8 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
     total.value = 0
     pricedAttrs = ''
     hasOpenedArea.value = false
+    // The button that shows the top layer again is hidden until an area is opened.
+    isTopShown.value = true
   }
 
   const createCascade = (editedPart: DesignerPart, isOpening: boolean): Cascade<DesignerLevels> => {
@@ -192,7 +198,8 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
         ...Object.fromEntries(chosen),
         ...more,
       }
-      return task.dataOrStop(await ask('getMatAttrs', body, task), '没有数据')?.data
+      const found = task.dataOrStop(await ask('getMatAttrs', body, task), '没有数据')
+      return found && (found.data ?? [])
     }
     const option =
       (name: (typeof OPTION_LEVELS)[number]) => async (task: Task, above: Path<DesignerLevels>) => {
@@ -223,17 +230,15 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
         task.showLoading('加载中')
         const attrs = priceAttrs(editedPart, at)
         // The price doesn't depend on the color, so it is only loaded if something else has changed.
-        const response =
-          attrs !== pricedAttrs &&
-          task.dataOrStop(await ask('priceType', { category: 1, type_id: 2, attrs }, task), '价格获取失败')
-        if (attrs !== pricedAttrs && !response) return
+        const price = attrs === pricedAttrs ? total.value : await loadPrice(task, attrs)
+        if (price === undefined) return
         const address = imageAddress(editedPart, at)
         const found = await loadExistingLayers(task, [address], { isOpening })
         if (!found) return
         const isFound = found[0]!
         return () => {
           Object.assign(editedPart, { path: at, applied: at, layer: isFound ? address : NO_LAYER })
-          if (response) total.value = Number(response.price.price) || 0
+          total.value = price
           pricedAttrs = attrs
           // The color is applied even without a picture, because the shop can supply it.
           if (!isFound) ui.toast('该颜色暂无效果图', 3000)
@@ -241,6 +246,13 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
       },
       openLists: (at) => void (editedPart.path = at),
     }
+  }
+
+  /** Returns 0 if the shop has no price, or undefined if loading failed; an error message has been shown then. */
+  async function loadPrice(task: Task, attrs: string): Promise<number | undefined> {
+    const response = await ask('priceType', { category: 1, type_id: 2, attrs }, task)
+    if (!response.ok) return task.dataOrStop(response, '价格获取失败')
+    return Number(response.data?.price?.price) || 0
   }
 
   /** Request field with the attributes of all parts, including the new ones of `editedPart`. */
@@ -330,7 +342,7 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
     },
     setOriginalColor: (to: number) =>
       taps.tap('originalColor', to, () => carTaskRunner.run((task) => showCar(task, carIndex.value, to))),
-    retryPhoto: () => carTaskRunner.run((task) => showCar(task, Math.max(0, carIndex.value), 0)),
+    retryPhoto: () => carTaskRunner.run((task) => showCar(task, failedCar, 0)),
     /**
      * Opens an area. If the mat doesn't have it yet, the previous car's choices are applied, or else the first entries.
      */

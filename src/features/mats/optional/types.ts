@@ -4,7 +4,7 @@ declare module '@/net/apiTypes' {
   interface ApiData {
     /** `foot_position_id` is the id of the view from above, which the parts belong to. */
     getInitData: { interiors: MatOriginalColor[]; foot_position_id: number }
-    getCustomAttrs: { data: MatOption[] }
+    getCustomAttrs: { data: MatOption[] | null }
   }
   interface ApiParams {
     getInitData: Fields<'product_id'>

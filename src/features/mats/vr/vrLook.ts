@@ -22,7 +22,7 @@ export function missingVrMessage(
   { originalColor, scheme, parts }: Pick<MatLook, 'originalColor' | 'scheme' | 'parts'>,
   isCut = wasCut(scheme),
 ) {
-  if (!originalColor.view[0]?.vr_image_path) return '该车型暂无vr数据'
+  if (!originalColor.view?.[0]?.vr_image_path) return '该车型暂无vr数据'
   // A look with parts doesn't need the scheme's panorama, because each part has its own.
   if (!parts && !isCut) return '该方案暂无vr数据'
 }

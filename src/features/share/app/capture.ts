@@ -1,4 +1,5 @@
 import { domToCanvas } from 'modern-screenshot'
+import { FAILED_FILE_TIMEOUT_MS, fileExists } from '@/features/editor2d/pictures'
 import { RequestFailed, unwrap } from '../service'
 import { shares } from './appShares'
 import { imageReady } from './pictures'
@@ -15,9 +16,22 @@ interface CaptureOptions {
   failureMessage: string
 }
 
+/** Like `imageReady`, but hides the image if the CDN doesn't have its file. */
+async function optionalImageReady(picture: HTMLImageElement) {
+  const isMissing = await imageReady(picture).then(
+    () => false,
+    async (error: unknown) => {
+      const found = await fileExists(picture.src, undefined, FAILED_FILE_TIMEOUT_MS)
+      if (!found.ok || found.data) throw error
+      return true
+    },
+  )
+  picture.style.display = isMissing ? 'none' : ''
+}
+
 /**
  * Waits until all images of an element can be drawn. Rejects if one of them fails, but ignores failed images in HTML from
- * the server, which is shown in shadow roots.
+ * the server, which is shown in shadow roots. Images with the attribute `data-optional` may be missing on the CDN.
  */
 export async function imagesReady(element: HTMLElement) {
   const inServerHtml = [...element.querySelectorAll('*')].flatMap(({ shadowRoot }) => [
@@ -25,7 +39,9 @@ export async function imagesReady(element: HTMLElement) {
   ])
   for (const picture of inServerHtml) picture.loading = 'eager'
   await Promise.all([
-    ...[...element.querySelectorAll('img')].map(imageReady),
+    ...[...element.querySelectorAll('img')].map((picture) =>
+      'optional' in picture.dataset ? optionalImageReady(picture) : imageReady(picture),
+    ),
     ...inServerHtml.map((picture) => imageReady(picture).catch(() => {})),
   ])
 }

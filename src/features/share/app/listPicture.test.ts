@@ -19,6 +19,15 @@ function rowsOf(list: ReturnType<typeof layOutList>) {
   return rows.map((row) => row.join(' '))
 }
 
+test.each([
+  ['1280.50', ['参考总价：￥1280.50']],
+  ['0.00', []],
+])('the list of an interior with the price "%s" ends with %j', (price, expected) => {
+  const { commands } = layOutList({ plan_title: '行政系列', list_arr: [], price }, picture)
+  const texts = commands.flatMap((command) => (command.kind === 'text' ? command.text : []))
+  expect(texts.filter((text) => text.includes('￥'))).toEqual(expected)
+})
+
 const edition: InteriorEdition = {
   ...interiorEditions.main,
   menus: { ...interiorEditions.main.menus, zones: 'is_hue' },

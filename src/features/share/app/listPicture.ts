@@ -1,3 +1,4 @@
+import { hasPrice } from '@/net/price'
 import type { PartGroup } from '../content'
 import { INTERIOR_LIST, type ListCell, listRow } from '../listRows'
 import { type ListPicture, MARGIN } from './drawCommands'
@@ -66,7 +67,7 @@ export function layOutList(list: ListedLook, look?: { width: number; height: num
     // Otherwise the rule and the price would be drawn over the last row.
     if (isRowOpen) endRow()
 
-    if (group.price) {
+    if (hasPrice(group.price)) {
       addText(`${title}价格：￥${group.price}`, MARGIN, y)
       addRule(y + 20)
       y += 60
@@ -75,7 +76,7 @@ export function layOutList(list: ListedLook, look?: { width: number; height: num
     }
   }
 
-  if (list.price) addText(`参考总价：￥${list.price}`, WIDTH - 300, y + 30, 20)
+  if (hasPrice(list.price)) addText(`参考总价：￥${list.price}`, WIDTH - 300, y + 30, 20)
   const codeSize = WIDTH / 6
   y += 100
   commands.push({
