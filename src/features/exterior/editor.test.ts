@@ -598,6 +598,19 @@ test('a livery series without a list is shown as empty, and the search finds the
   expect(menuState.products).toEqual([])
 })
 
+test.each([null, []])('a menu without product types shows a message: %j', async (types) => {
+  const { editor, menu, next, toasts } = await open()
+  await menu('轮毂')
+  next.getMenuTypes = () => {
+    const [films, wheels] = editor.menuState.menus
+    return { code: 1, msg: '', data: { list: [films, { ...wheels, short_title: '空', types }] } }
+  }
+  await editor.menus.start()
+  expect(toasts).toEqual([])
+  await menu('空')
+  expect([toasts, editor.menuState.products]).toEqual([['该定制项目暂无授权'], []])
+})
+
 test('an invalid list shows the retry button, unless a later list is still loading', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { editor, menu, next } = await open()

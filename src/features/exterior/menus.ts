@@ -31,6 +31,8 @@ interface MenusDeps {
 /** Types whose products are the same for all cars. */
 const FOR_ALL_CARS: readonly number[] = [PartTypeId.WrapFilm, PartTypeId.Sticker]
 
+const NOT_OFFERED = '该定制项目暂无授权'
+
 const HIDDEN_IF_REDUCED: readonly number[] = [PartTypeId.RearWing, PartTypeId.BrakeCaliper]
 
 /** Loads the lists of the product menu (types, brands, series, products) and handles taps on their entries. */
@@ -100,7 +102,7 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
     const answer = await ask(edition.products.endpoint, params, task)
     if (!task.isCurrent()) return
     const list = answer.ok ? (answer.data?.list ?? []) : []
-    if (!list.length) return showEmpty(task, answer, '该定制项目暂无授权')
+    if (!list.length) return showEmpty(task, answer, NOT_OFFERED)
     menuState.series = []
     if (showsSeries()) {
       menuState.series = (list as LiverySeries[]).map((one) => ({ ...one, list: one.list ?? [] }))
@@ -164,6 +166,7 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
     Object.assign(menuState, { brands: [], products: [], series: [] })
     menuState.select()
     if (menu.types.length) return openType(0)
+    ui.toast(NOT_OFFERED)
   }
 
   /** Loads the menus. Returns true even if there are none, because suspension and scenes can still be changed. */
