@@ -28,7 +28,7 @@ test.each([
   await tap(car.start)
   // A plan couldn't be shown, either.
   expect(await tap(plans.open)).toBe(false)
-  expect([car.hasNoPhoto, toasts.splice(0)]).toEqual([true, [NO_PHOTO, NO_PHOTO]])
+  expect([car.hasNoPhoto, car.markedShape, toasts.splice(0)]).toEqual([true, -1, [NO_PHOTO, NO_PHOTO]])
   cdn.lost.add('photo')
   await tap(() => car.setShape(1))
   // A retry would load the photo of the first car.
@@ -37,7 +37,7 @@ test.each([
   await tap(() => car.setShape(1))
   toasts.length = 0
   for (const index of [0, 2]) await tap(() => car.setShape(index))
-  expect([car.shapeIndex, toasts]).toEqual([1, [NO_PHOTO, NO_PHOTO]])
+  expect([car.markedShape, toasts]).toEqual([1, [NO_PHOTO, NO_PHOTO]])
   expect(editor.layers.map(({ src }) => src)).toEqual(['photo.jpg'])
 })
 

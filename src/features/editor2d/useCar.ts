@@ -136,6 +136,8 @@ export function useCar(
   return reactive({
     shapes,
     shapeIndex,
+    /** Index of the shape that is on the screen, or -1 if there is none. */
+    markedShape: computed(() => (photo.value ? shapeIndex.value : -1)),
     shape,
     originalColor,
     originalColorIndex,
