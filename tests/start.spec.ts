@@ -88,8 +88,23 @@ test.describe('launch', () => {
     await signIn(page, '13800000003')
     await page.goto('/')
     await isOpen(page, 'pages/user/index')
-    await expect(page.locator('[data-route="pages/v2/index"]')).toHaveCount(1)
+    const home = page.locator('[data-route="pages/v2/index"]')
+    await expect(home).toHaveCount(1)
     expect(await shop.requests('getAppTpl')).toHaveLength(0)
+
+    await button(page, '点击完善信息').tap()
+    await page.getByLabel('门店名称', { exact: true }).fill('云岸车改')
+    await page.getByLabel('邀请码/编码', { exact: true }).fill('13800000002')
+    await button(page, '保存更改').tap()
+    await page.getByPlaceholder('请输入验证码').fill('123456')
+    await button(page, '确认').tap()
+    await expect(page.getByText('保存成功')).toBeVisible()
+    await button(page, '返回').tap()
+    await expect(button(page, '外观改色')).toBeVisible()
+    await expect(home).toHaveCount(1)
+    // The form was closed, so the back key leaves the app.
+    await page.goBack()
+    await expect(page.getByText('再按一次退出应用')).toBeVisible()
   })
 
   test('if the server doesn’t respond, the launch page shows a message with a retry', async ({
