@@ -33,13 +33,16 @@ test('floor mats are chosen by plan and by part, shown as a panorama, listed and
   await page.goBack()
   await expect(page.locator('iframe')).toHaveCount(0)
 
-  // If the server has no price for these parts, the list opens without one.
-  await shop.answer('priceType', null)
+  // If the server has no price for these parts, the list opens without one, and without a wholesale price.
   await tap(page, '更多功能')
-  await tap(page, '定制清单')
-  await expect(page.getByRole('button', { name: '生成订单' })).toBeVisible()
-  await expect(page.getByText('参考价')).toHaveCount(0)
-  await page.goBack()
+  for (const noPrice of [null, { price: { price: '0.00', wholesale_price: '0.00' } }]) {
+    await shop.answer('priceType', noPrice)
+    await tap(page, '定制清单')
+    await expect(page.getByRole('button', { name: '生成订单' })).toBeVisible()
+    await expect(page.getByText('参考价')).toHaveCount(0)
+    await expect(page.getByRole('button', { name: '#' })).toHaveCount(0)
+    await page.goBack()
+  }
 
   // If the price request is refused, the list can't be opened, but sharing works.
   await shop.refuse('priceType', 0, '价格维护中', 2)
@@ -54,6 +57,9 @@ test('floor mats are chosen by plan and by part, shown as a panorama, listed and
   await tap(page, '定制清单')
   await expect(page.getByText('参考价：￥2240')).toBeVisible()
   // The customer sees this list, so the wholesale price is hidden.
+  await expect(page.getByText('MULAN')).toHaveCount(0)
+  await tap(page, '#')
+  await tap(page, 'MULAN1344')
   await expect(page.getByText('MULAN')).toHaveCount(0)
   await tap(page, '生成订单')
   await expect(page.getByText('微信支付')).toBeVisible()
