@@ -224,6 +224,28 @@ test('a payment code can be closed while the server doesn’t respond', async ({
   await expect(page.getByRole('dialog')).toHaveCount(0)
 })
 
+test('a list stays open while its order is sent, so that nobody orders twice', async ({
+  page,
+  shop,
+  open,
+}) => {
+  const sheet = await open('pages/v2/share', { ...(await storedLook(shop)), shareType: 1 })
+  const pending = await shop.hold('makeOrder')
+  await sheet.getByRole('button', { name: '生成订单' }).dblclick()
+  await pending.arrived()
+  await says(page, '正在提交订单')
+  await page.goBack()
+  await page.mouse.click(40, 25)
+  await pending.release()
+  await expect(page.getByRole('dialog', { name: '请选择支付方式' })).toBeVisible()
+  await expect(sheet).toBeVisible()
+  expect(await shop.records('orders')).toHaveLength(1)
+
+  // Afterwards the page can be left as usual.
+  await sheet.getByRole('button', { name: '返回' }).click()
+  await expect(sheet).toHaveCount(0)
+})
+
 test('the back key closes popups, and closing a payment code stops its status requests', async ({
   page,
   shop,

@@ -175,7 +175,12 @@ test('in the second generation, list, phone page and order of a look use the sam
   await expect(page.getByRole('dialog').getByRole('img', { name: '二维码' })).toBeVisible()
   await page.getByRole('button', { name: '关闭' }).click()
   await viewer.getByRole('button', { name: '返回' }).click()
+  const pending = await shop.hold('makeOrder')
   await tap(page, '生成订单')
+  await pending.arrived()
+  // The list can't be closed while its order is sent.
+  await page.goBack()
+  await pending.release()
   await expect(page.getByText('请用沐岚车改手机端扫码')).toBeVisible()
   await page.getByRole('button', { name: '关闭' }).last().click()
   await page.getByRole('button', { name: '返回' }).last().click()

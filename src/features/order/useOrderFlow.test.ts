@@ -1,11 +1,17 @@
 import { effectScope, type EffectScope } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { noResponse, toApiResult } from '@/net/apiResult'
+import { noResponse, refusedResult, toApiResult } from '@/net/apiResult'
 import { type OrderOptions, useOrderFlow } from './useOrderFlow'
 
 const { server, kit } = vi.hoisted(() => ({
   server: { makeOrder: vi.fn(), unipay: vi.fn(), orderCheck: vi.fn() },
-  kit: { showToast: vi.fn(), navigateBack: vi.fn(), isSeen: vi.fn() },
+  kit: {
+    showToast: vi.fn(),
+    showLoading: vi.fn(),
+    showModal: vi.fn(),
+    navigateBack: vi.fn(),
+    isSeen: vi.fn(),
+  },
 }))
 vi.mock('@/app', () => ({
   ask: (name: keyof typeof server, params: unknown) => server[name](params),
@@ -24,6 +30,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   vi.resetAllMocks()
   kit.isSeen.mockReturnValue(true)
+  kit.showLoading.mockReturnValue(() => {})
   page = effectScope()
   let made = 0
   server.makeOrder.mockImplementation(() => respond({ order_no: `2026${++made}` }))
@@ -158,29 +165,32 @@ test.each([
 )
 
 test.each([
-  ['chooser', 0],
-  ['offlineApp', 1],
-] as const)(
-  'an order whose list was closed opens no dialog, but the next order does (%s)',
-  async (mode, paid) => {
-    let made = (_answer: unknown) => {}
-    server.makeOrder.mockReturnValueOnce(new Promise((done) => (made = done)))
-    const order = open({ mode })
-    const first = order.makeOrder(7)
-    order.ignorePendingRequest()
-    made(await respond({ order_no: '1' }))
-    await first
-    expect([order.payTypeShow.value, order.orderShow.value, order.isBusy.value]).toEqual([
-      false,
-      false,
-      false,
-    ])
-    // The offline payment is recorded anyway.
-    expect(server.unipay).toHaveBeenCalledTimes(paid)
-    await order.makeOrder(8)
-    expect(order.payTypeShow.value || order.orderShow.value).toBe(true)
-  },
-)
+  ['no response', noResponse({ isReported: true }), true],
+  ['status 504', noResponse({ isReported: true, status: 504 }), true],
+  ['status 404', noResponse({ isReported: true, status: 404 }), false],
+  ['a refusal', refusedResult('库存不足'), false],
+])('staff are asked to check the orders if an order may exist: %s', async (_name, failure, mayExist) => {
+  server.makeOrder.mockResolvedValueOnce(failure)
+  const order = open({ mode: 'chooser' })
+  await order.makeOrder(7)
+  expect(kit.showModal).toHaveBeenCalledTimes(Number(mayExist))
+  expect([order.payTypeShow.value, order.isBusy.value]).toEqual([false, false])
+})
+
+test('an offline order whose payment got no response is continued, another share gets a new order', async () => {
+  const order = open({ mode: 'offlineApp' })
+  server.unipay.mockResolvedValueOnce(noResponse({ isReported: true }))
+  await order.makeOrder(7)
+  expect([kit.showModal.mock.calls.length, order.orderShow.value]).toEqual([1, false])
+  await order.makeOrder(7)
+  expect([order.orderShow.value, order.oddOrder_id.value]).toEqual([true, 'odd20261'])
+
+  server.unipay.mockResolvedValueOnce(noResponse({ isReported: true }))
+  await order.makeOrder(7)
+  await order.makeOrder(8)
+  expect(order.oddOrder_id.value).toBe('odd20263')
+  expect(server.makeOrder.mock.calls.map(([{ share_id }]) => share_id)).toEqual([7, 7, 8])
+})
 
 test('closing the payment methods without paying also closes the page if `closeGoesBack` is set', async () => {
   for (const closeGoesBack of [false, true]) {

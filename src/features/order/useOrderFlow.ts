@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, reactive, toRefs } from 'vue'
 import { latest } from '@/base/latest'
 import { navigateBack, pageOverlays } from '@/kit'
-import { type ApiFailure, isSignedOut, NETWORK_ERROR, errorMessage } from '@/net/apiResult'
+import { type ApiFailure, errorMessage, isSignedOut, isUnanswered, NETWORK_ERROR } from '@/net/apiResult'
 import { ask } from '@/app'
 
 declare module '@/net/apiTypes' {
@@ -44,9 +44,12 @@ export interface OrderOptions {
 const CHECK_INTERVAL_MS = 1500
 const FAILED = '订单生成失败，请重试'
 
+/** True if the server may have handled a failed request: there was no response, or an HTTP status from 500 on. */
+const isOutcomeUnknown = ({ reason, status = 500 }: ApiFailure) => reason === 'lost' && status >= 500
+
 /** Orders a stored share and waits for the payment. Use one per page; `OrderPopups` shows its dialogs. */
 export function useOrderFlow(options: OrderOptions) {
-  const { isSeen, showToast } = pageOverlays()
+  const { isSeen, showLoading, showModal, showToast } = pageOverlays()
   const toast = (title: string, durationMs = 2000) => showToast({ title, durationMs })
   const order = reactive({
     /** Number of the order that the dialogs show. */
@@ -62,25 +65,26 @@ export function useOrderFlow(options: OrderOptions) {
   const oddOrder_id = computed(() => `odd${order.order_id}`)
   const chosen = computed(() => payType[order.payTypeIndex]!)
 
+  /** An order whose offline payment may not be recorded. Ordering the same share again continues this order. */
+  let unfinished: { share_id: number | string | false; order_no: string } | undefined
+
   const payment = latest()
-  const step = latest()
   let isPageOpen = true
   onScopeDispose(() => {
     isPageOpen = false
     payment.cancel()
   })
 
-  /** Runs one step. Further calls are ignored until it has ended or `ignorePendingRequest` was called. */
-  async function runExclusive(work: (isWanted: () => boolean) => Promise<void>) {
+  /**
+   * Runs one step. Until it has ended further calls are ignored, and the loading overlay keeps the page open. Otherwise
+   * staff could leave, open it again and place a second order before they know about the first one.
+   */
+  async function runExclusive(work: () => Promise<void>) {
     if (order.isBusy) return
     order.isBusy = true
-    const { isCurrent } = step.next()
-    await work(isCurrent)
-    if (isCurrent()) order.isBusy = false
-  }
-  /** Lets a pending request finish without opening a dialog, because staff have closed what they ordered from. */
-  function ignorePendingRequest() {
-    step.cancel()
+    const closeLoading = showLoading({ title: '正在提交订单...', mask: true })
+    await work()
+    closeLoading()
     order.isBusy = false
   }
   /** Shows the server's error message, or `ownMessage` instead. Does nothing if the error was already shown. */
@@ -89,40 +93,51 @@ export function useOrderFlow(options: OrderOptions) {
     if (message) toast(ownMessage || message)
   }
 
+  /** For when the order may have been placed although its response was lost. */
+  const askToCheckOrders = () =>
+    void showModal({
+      title: '订单可能已提交',
+      content:
+        '没有收到服务器的回复。请先在门店中心的“订单列表”中核对，没有这笔订单时再重新提交，以免重复下单。',
+      showCancel: false,
+      confirmText: '知道了',
+    })
+
   const makeOrder = (share_id: number | string | false) =>
-    runExclusive(async (isWanted) => {
+    runExclusive(async () => {
+      if (unfinished?.share_id === share_id) return payOffline(unfinished)
       const created = await ask('makeOrder', { share_id, remark: '' })
-      if (!created.ok) return showError(created)
-      if (!created.data?.order_no) return toast(FAILED)
+      if (!created.ok) return isOutcomeUnknown(created) ? askToCheckOrders() : showError(created)
+      if (!created.data?.order_no) return askToCheckOrders()
       const order_no = String(created.data.order_no)
-      if (options.mode !== 'chooser') return payOffline(order_no, isWanted)
-      if (!isWanted()) return
+      if (options.mode !== 'chooser') return payOffline({ share_id, order_no })
       order.order_id = order_no
       order.payTypeShow = true
     })
 
   /** Records an offline payment, even if the page was closed: an order must not remain without a payment method. */
-  async function payOffline(order_no: string, isWanted: () => boolean) {
+  async function payOffline(created: NonNullable<typeof unfinished>) {
+    const { order_no } = created
     const isConfirmed = options.mode === 'offlineConfirm'
     const config = isConfirmed ? 'qrcode' : 'app'
     const recorded = await ask('unipay', { order_no, way: PayWay.offline, config })
-    if (!recorded.ok) return showError(recorded, isConfirmed ? '' : FAILED)
+    unfinished = isUnanswered(recorded) ? created : undefined
+    if (!recorded.ok)
+      return isOutcomeUnknown(recorded) ? askToCheckOrders() : showError(recorded, isConfirmed ? '' : FAILED)
     if (isConfirmed) return toast('提交成功', 4000)
-    if (!isWanted()) return
     order.order_id = order_no
     order.orderShow = true
   }
 
   /** Starts the payment of the current order with the chosen method. */
   const getUnipay = () =>
-    runExclusive(async (isWanted) => {
+    runExclusive(async () => {
       const order_no = order.order_id
       const { way } = chosen.value
       const started = await ask('unipay', { order_no, way, config: 'qrcode' })
       if (!started.ok) return showError(started, options.payFail)
       const picture = started.data?.info
       if (way !== PayWay.offline && !picture) return toast(options.payFail || FAILED)
-      if (!isWanted()) return
       order.payTypeShow = false
       if (way === PayWay.offline) {
         order.orderShow = true
@@ -165,7 +180,6 @@ export function useOrderFlow(options: OrderOptions) {
 
   /** Closes the dialog with the payment methods. The order remains, but is unpaid. */
   function closeChooser() {
-    ignorePendingRequest()
     order.payTypeShow = false
     if (options.closeGoesBack) void navigateBack()
   }
@@ -190,7 +204,6 @@ export function useOrderFlow(options: OrderOptions) {
     isChooserPersistent: !!(options.hasCancel || options.closeGoesBack),
     makeOrder,
     getUnipay,
-    ignorePendingRequest,
     closeChooser,
     closeWayPopup,
     closeOrderPopup,
@@ -207,5 +220,5 @@ async function orderCheck(order_no: string): Promise<PaymentCheck> {
   if (isSignedOut(answer)) return { is: 'unpaid' }
   if (answer.reason === 'refused') return { is: 'refused', msg: answer.msg || FAILED }
   // The customer may have paid anyway, so only an HTTP status below 500 ends the checks.
-  return { is: answer.status && answer.status < 500 ? 'failed' : 'unknown' }
+  return { is: isOutcomeUnknown(answer) ? 'unknown' : 'failed' }
 }

@@ -181,11 +181,6 @@ export function useShareFlow(options: ShareFlowOptions, lookSource: LookSource) 
 
   const reset = () => void (currentLook = newStoredLook())
 
-  function closePreview() {
-    view.preview = undefined
-    order?.ignorePendingRequest()
-  }
-
   /** Stops the running step or closes the topmost dialog. Returns false if there is nothing to close. */
   function back(): boolean {
     if (isRunning.value) stop()
@@ -193,7 +188,7 @@ export function useShareFlow(options: ShareFlowOptions, lookSource: LookSource) 
     else if (order?.orderShow.value) order.closeOrderPopup()
     else if (order?.payTypeShow.value) order.closeChooser()
     else if (view.scanCode) view.scanCode = ''
-    else if (view.preview) closePreview()
+    else if (view.preview) view.preview = undefined
     else return false
     return true
   }
@@ -211,8 +206,6 @@ export function useShareFlow(options: ShareFlowOptions, lookSource: LookSource) 
     /** Call this after each change of the look. The next step then creates a new picture, list and share. */
     reset,
     back,
-    /** For when the list is closed: a pending order is still placed, but opens no dialog. */
-    ignorePendingOrder: () => order?.ignorePendingRequest(),
     options,
     view,
     isRunning,
