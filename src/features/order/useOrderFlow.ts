@@ -83,9 +83,12 @@ export function useOrderFlow(options: OrderOptions) {
     if (order.isBusy) return
     order.isBusy = true
     const closeLoading = showLoading({ title: '正在提交订单...', mask: true })
-    await work()
-    closeLoading()
-    order.isBusy = false
+    try {
+      await work()
+    } finally {
+      closeLoading()
+      order.isBusy = false
+    }
   }
   /** Shows the server's error message, or `ownMessage` instead. Does nothing if the error was already shown. */
   function showError(answer: ApiFailure, ownMessage?: string) {
