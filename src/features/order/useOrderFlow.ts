@@ -82,7 +82,7 @@ export function useOrderFlow(options: OrderOptions) {
   async function runExclusive(work: () => Promise<void>) {
     if (order.isBusy) return
     order.isBusy = true
-    const closeLoading = showLoading({ title: '正在提交订单...', mask: true })
+    const closeLoading = showLoading({ title: '正在提交订单信息...', mask: true })
     try {
       await work()
     } finally {
@@ -100,8 +100,7 @@ export function useOrderFlow(options: OrderOptions) {
   const askToCheckOrders = () =>
     void showModal({
       title: '订单可能已提交',
-      content:
-        '没有收到服务器的回复。请先在门店中心的“订单列表”中核对，没有这笔订单时再重新提交，以免重复下单。',
+      content: '没有收到服务器的回复。请先核对订单，没有这笔订单时再重新提交，以免重复下单。',
       showCancel: false,
       confirmText: '知道了',
     })
