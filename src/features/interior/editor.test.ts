@@ -160,6 +160,42 @@ describe('plans, schemes and viewpoints', () => {
     expect(tiles(harness)).toBe('10102/1010201/0')
   })
 
+  const cancelled = (harness: Harness) => {
+    harness.next.getVrColors = held().step
+    return () => harness.pressBack()
+  }
+  const failed = (harness: Harness) => {
+    harness.next.getVrColors = () => false
+    return () => {}
+  }
+  test.each([
+    ['was cancelled', cancelled],
+    ['failed to load', failed],
+  ])(
+    'after another plan %s, a scheme without pictures is selected, and a retry shows its plan',
+    async (_, prepare) => {
+      const harness = await opened({ productId: 191 })
+      const { editor, toasts } = harness
+      const { tree } = editor
+      for (const act of [() => tree.choosePlan(1), () => tree.chooseTab(1)]) {
+        const end = prepare(harness)
+        await tap(act)
+        await tap(end)
+        await tap(() => tree.chooseScheme(5))
+        toasts.length = 0
+        await editor.start()
+        expect([tree.current!.plan.id, tree.schemeIndex, toasts]).toEqual([19101, 5, ['暂无效果图']])
+        await tap(() => tree.chooseScheme(1))
+      }
+      // Without a picture to keep, a plan that fails is loaded by the retry.
+      await tap(() => tree.chooseScheme(5))
+      harness.next.getVrColors = () => false
+      await tap(() => tree.chooseTab(1))
+      await editor.start()
+      expect([tree.current!.position.top, tree.markedPlan]).toEqual([1, 0])
+    },
+  )
+
   test('the title of the car is known before its first picture arrives', async () => {
     const harness = createInteriorHarness()
     const schemes = held()

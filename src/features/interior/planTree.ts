@@ -77,8 +77,10 @@ export function usePlanTree(
   /** The task that loads a plan. Until it ends, everything else belongs to the previous plan. */
   const loading = shallowRef<Task>()
   const isPlanLoading = computed(() => loading.value !== undefined)
-  /** The plan on screen. If there is no picture, the one that was tapped last. */
+  /** The plan on screen. If there is no picture, the one that was selected last. */
   const current = shallowRef<OpenPlan>()
+  /** The plan that was tapped last, until it or another scheme is selected. A retry loads it. */
+  let notOpenedYet: PlanPosition | undefined
   /** The car's record. It arrives before the first picture. */
   const product = shallowRef<VrProduct>()
 
@@ -127,10 +129,9 @@ export function usePlanTree(
 
   function showAgain(task: Task) {
     taps.cancel()
-    const isSelected = plans.value[position.value.plan] === current.value?.plan && scheme.value
-    return isSelected
+    return scheme.value && !notOpenedYet
       ? showScheme(task, schemeIndex.value, { isChosen: true, view: viewpoint.value })
-      : openPlan(task, position.value)
+      : openPlan(task, notOpenedYet ?? position.value)
   }
 
   /** Opens a tab or series with its first plan. If it contains the plan on screen, that one stays selected. */
@@ -150,7 +151,7 @@ export function usePlanTree(
   async function openPlan(task: Task, to: PlanPosition, isChosen = true) {
     const previousSeries = series.value[position.value.series]
     failure.value = undefined
-    position.value = to
+    position.value = notOpenedYet = to
     loading.value = undefined
     prices.loadPlans(plans.value, !current.value || series.value[to.series] !== previousSeries)
     if (series.value.length === 0) {
@@ -174,7 +175,10 @@ export function usePlanTree(
     if (!loaded) {
       failure.value = REFUSED
       // On the cutting pages the previous plan stays selected, so that staff can continue there.
-      if (interceptView) position.value = current.value?.position ?? to
+      if (interceptView) {
+        position.value = current.value?.position ?? to
+        notOpenedYet = undefined
+      }
       return
     }
     const { parts } = loaded
@@ -218,6 +222,7 @@ export function usePlanTree(
       isSchemeShown.value = false
     }
     current.value = plan
+    notOpenedYet = undefined
     if (Number(plan.plan.is_hue) === 1) hasSavedLooks.value = true
     look.clear()
     schemeIndex.value = scheme
