@@ -56,6 +56,8 @@ export function useDiyLook(
   const layers = shallowRef<LayeredLook>({ layers: [] })
   /** True if staff colored the steering wheel's back face. It no longer follows the front face then. */
   let hasOwnBackColor = false
+  /** True if the back face kept its material because there were no pictures of it in the front face's. */
+  let keepsBackMaterial = false
 
   const itemOf = (part: DiyPart, subPart: DiyPartChild, items = look.items) =>
     items.find(isSameSubPart(part, subPart))
@@ -88,7 +90,7 @@ export function useDiyLook(
     }
     if (!(await panorama.showLayers(newLook, 'parts', PROGRESS))) return false
     look.items = firstItems = sorted
-    hasOwnBackColor = false
+    hasOwnBackColor = keepsBackMaterial = false
     layers.value = newLook
     return true
   }
@@ -122,15 +124,19 @@ export function useDiyLook(
       }),
     })
     const newLayers = [layerOf(subPart.named)]
+    let isBackMissing = false
     if (backFollows && hasBack) {
       const back = layerOf(BACK_FACE)
       // Without pictures in this color, the back face stays as it is, and follows the next color of the front face.
-      if (!(await engine.isMissing(back, signal))) newLayers.push(back)
+      isBackMissing = await engine.isMissing(back, signal)
+      if (!isBackMissing) newLayers.push(back)
     }
     if (!(await engine.swapLayers(newLayers, signal))) return false
 
-    if (backFollows) hasOwnBackColor = false
-    else if (subPart.named === BACK_FACE) hasOwnBackColor = true
+    if (backFollows) {
+      hasOwnBackColor = false
+      keepsBackMaterial = isBackMissing
+    } else if (subPart.named === BACK_FACE) hasOwnBackColor = true
     layers.value = {
       base: layers.value.base,
       layers: layers.value.layers.map((layer) => newLayers.find(({ key }) => key === layer.key) ?? layer),
@@ -159,6 +165,7 @@ export function useDiyLook(
     itemOf,
     hasMaterial,
     isApplied,
+    keepsBackMaterial: () => keepsBackMaterial,
     showItems,
     applyColor,
   })

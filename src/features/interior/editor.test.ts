@@ -615,6 +615,36 @@ describe('parts menu', () => {
     ])
   })
 
+  test.each(['main', 'bottomBar'] as const)(
+    'if the CDN has no picture of the back of the steering wheel in a material, the back still offers its own one: %s',
+    async (edition) => {
+      const harness = await inParts({ edition: interiorEditions[edition] })
+      const { parts } = harness.editor
+      const offered = () => parts.materials.items.map(({ named }) => named)
+      await open(harness, 'bt', 'am')
+      const back = item(harness, 'bt', 'bm')
+      expect(back.attr_name4).toBe('mlnappa')
+      const chooseNappa = () => parts.chooseMaterial(offered().indexOf('nappa'))
+      harness.next.findLayer = () => false
+      await tap(chooseNappa)
+      if (edition === 'main') await tap(() => parts.chooseColor(1))
+      expect([item(harness, 'bt', 'am').attr_name4, item(harness, 'bt', 'bm')]).toEqual(['nappa', back])
+
+      await tap(() => parts.chooseSubPart(1))
+      expect(offered().sort()).toEqual(['mlnappa', 'nappa'])
+      expect(parts.materials.items[parts.materials.index]!.named).toBe('mlnappa')
+      expect(parts.colors[parts.color]!.named).toBe(back.attr_name5)
+      await tap(() => parts.chooseColor(parts.color === 0 ? 1 : 0))
+      expect(item(harness, 'bt', 'bm').attr_name5).not.toBe(back.attr_name5)
+
+      // With the front face's material, only that one is offered again.
+      await tap(chooseNappa)
+      await tap(() => parts.chooseColor(1))
+      await tap(() => parts.chooseSubPart(1))
+      expect(offered()).toEqual(['nappa'])
+    },
+  )
+
   test('in another plan, the back of the steering wheel gets the color of its front again', async () => {
     const harness = await inParts()
     await open(harness, 'bt', 'bm')

@@ -1,4 +1,5 @@
 import { inTable, type MaterialRules, settings } from '@/settings'
+import { isMaterialOf, isSameSubPart } from './rules'
 import type { DiyMaterial, DiyPart, HueGroupItem, VrPlanTop } from './types'
 
 const defaultRules: MaterialRules = {
@@ -47,9 +48,21 @@ export function offeredMaterials(
   return offered.length > 0 ? offered : rules.houseFallback.flatMap((id) => only([id]))
 }
 
-/** The steering wheel's back face (`bm`) can only have the material of its front face (`am`), if that is available. */
-export function matchWheelFaces(materials: DiyMaterial[], items: HueGroupItem[]): DiyMaterial[] {
-  const front = items.find((item) => item.type_named === 'bt' && item.attr_name3 === 'am')
-  const same = front && materials.find(({ id, named }) => id === front.attr_id4 && named === front.attr_name4)
-  return same ? [same] : materials
+/**
+ * The steering wheel's back face (`bm`) can only have the material of its front face (`am`), if that is available. With
+ * `keepsOwn` it can also keep its own one.
+ */
+export function matchWheelFaces(
+  materials: DiyMaterial[],
+  items: HueGroupItem[],
+  keepsOwn: boolean,
+): DiyMaterial[] {
+  const ofFace = (face: string) => {
+    const item = items.find(isSameSubPart({ named: 'bt' }, { named: face }))
+    return item ? materials.filter((material) => isMaterialOf(item, material)) : []
+  }
+  const same = ofFace('am')
+  if (same.length === 0) return materials
+  const offered = keepsOwn ? [...same, ...ofFace('bm')] : same
+  return materials.filter((material) => offered.includes(material))
 }

@@ -206,7 +206,10 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
           if (!found) return
           const offered = filterMaterials(part, found.all)
           if (offered.length === 0) return task.stop(NO_DATA)
-          const items = subPart.named === 'bm' ? matchWheelFaces(offered, look.items) : offered
+          const items =
+            subPart.named === 'bm'
+              ? matchWheelFaces(offered, look.items, diyLook.keepsBackMaterial())
+              : offered
           const { plan } = tree.current!
           showPrices = await prices.prepareMaterials({ plan, part, subPart }, items, task)
           Object.assign(next, { materialsTitle: found.title, passed: found.passed })
