@@ -97,7 +97,7 @@ test('of two plans tapped in a row the second one is shown, whichever response a
   await expect.poll(() => isIvory(page)).toBe(true)
 })
 
-test('the back key ends the loading of another plan at any step, and the look stays', async ({
+test('the back key ends the loading of another plan or of the parts menu at any step, and the look stays', async ({
   page,
   shop,
   openCar,
@@ -105,9 +105,17 @@ test('the back key ends the loading of another plan at any step, and the look st
   const editor = await openCar()
   await schemes(editor).nth(1).tap()
   await expect.poll(() => isWine(page)).toBe(true)
-  for (const step of ['getVrPartsAndOthers', 'getVrColors', 'uploads/*/vague_*']) {
-    const held = await shop.hold(step, 9)
-    await button(editor, /疾风/).tap()
+  const steps: [string | RegExp, string][] = [
+    [/疾风/, 'getVrPartsAndOthers'],
+    [/疾风/, 'getVrColors'],
+    [/疾风/, 'uploads/*/vague_*'],
+    ['DIY定制', 'getPlanHue2'],
+    // By then the engine has removed the scheme's picture.
+    ['DIY定制', 'uploads/*/pngImgs_2k/*'],
+  ]
+  for (const [entry, step] of steps) {
+    const held = await shop.hold(step, 999)
+    await button(editor, entry).tap()
     await held.arrived()
     await page.goBack()
     await idle(editor)
@@ -115,7 +123,7 @@ test('the back key ends the loading of another plan at any step, and the look st
     await expect(editor.getByRole('dialog')).toHaveCount(0)
     await isOn(button(editor, /星幕/))
     await isOn(schemes(editor).nth(1))
-    expect(await isWine(page)).toBe(true)
+    await expect.poll(() => isWine(page)).toBe(true)
   }
   await button(editor, /疾风/).tap()
   await isOn(button(editor, /疾风/))

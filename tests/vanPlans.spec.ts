@@ -25,7 +25,6 @@ test('plans and colors of a van are shown outside and inside, and its parts as a
   shop,
   openVan,
 }) => {
-  await shop.refuse('getMpvClassTree', 0, '暂无DIY数据')
   const page = await openVan()
   await expect(plan(page, '行政金属漆')).toHaveAttribute('aria-pressed', 'true')
   await expect(page.getByRole('group', { name: '颜色' }).getByRole('button')).toHaveCount(5)
@@ -63,6 +62,19 @@ test('plans and colors of a van are shown outside and inside, and its parts as a
   await expect(plan(page, '商旅哑光')).toHaveAttribute('aria-pressed', 'true')
   expect(await shop.requests('getMpvPlans')).toHaveLength(2)
 
+  // The back key ends the loading of the parts, and the plans are shown again.
+  for (const side of ['切换内饰', '切换外观']) {
+    await page.getByRole('button', { name: side }).click()
+    const tree = await shop.hold('getMpvClassTree')
+    await page.getByRole('button', { name: 'DIY定制' }).click()
+    await tree.arrived()
+    await appPage.goBack()
+    await expect(page.getByRole('status')).toHaveCount(0)
+    await tree.release()
+    await expect(page.getByRole('button', { name: '方案推荐' })).toBeVisible()
+  }
+  await expect(plan(page, '商旅哑光')).toHaveAttribute('aria-pressed', 'true')
+  await shop.refuse('getMpvClassTree', 0, '暂无DIY数据')
   await page.getByRole('button', { name: 'DIY定制' }).click()
   await says(page, '暂无DIY数据')
   const leave = async () => {

@@ -770,6 +770,31 @@ describe('parts menu', () => {
     expect(harness.editor.pageState.menu).toBe('parts')
   })
 
+  test.each(['getPlanHue2', 'showLayers', 'layers'])(
+    'the back key ends the loading of the menu, also while it waits for %s, and the scheme stays',
+    async (step) => {
+      const harness = await opened({ edition: withZones })
+      const { editor, next } = harness
+      await tap(() => editor.tree.chooseScheme(1))
+      await tap(() => editor.tree.chooseViewpoint(2))
+      for (const menu of ['zones', 'parts'] as const) {
+        const slow = held()
+        next[step] = slow.step
+        await tap(() => editor.openMenu(menu))
+        expect([editor.pageState.menu, harness.pressBack()]).toEqual([menu, true])
+        await settle()
+        slow.release()
+        await settle()
+        expect([harness.loadings, harness.dialogs, harness.toasts]).toEqual([[], [], []])
+        expect([editor.pageState.menu, editor.panorama.shown]).toEqual(['plans', 'tiles'])
+        expect([editor.tree.schemeIndex, editor.tree.viewpoint]).toEqual([1, 2])
+        expect(harness.state.look!.img_path).toContain('/10101/1010102/2/')
+      }
+      await editor.openMenu('parts')
+      expect([editor.panorama.shown, editor.parts.list.length > 4]).toEqual(['parts', true])
+    },
+  )
+
   test('if the materials fail to load, the sub-part can be tapped again', async () => {
     const harness = await inParts()
     harness.next.getVrAttrs = () => false
@@ -777,6 +802,22 @@ describe('parts menu', () => {
     expect([harness.editor.parts.subParts.index, harness.loadings]).toEqual([-1, []])
     await tap(() => harness.editor.parts.chooseSubPart(0))
     expect(harness.editor.parts.materials.items).not.toEqual([])
+  })
+
+  test('the back key ends the loading of a part or sub-part, and the open one stays', async () => {
+    const harness = await inParts()
+    await open(harness, 'zd', 'qz')
+    const { parts } = harness.editor
+    const opened = parts.open
+    for (const act of [() => parts.choosePart(partAt(harness, 'bt')), () => parts.chooseSubPart(1)]) {
+      const slow = held()
+      harness.next.getVrAttrs = slow.step
+      await tap(act)
+      expect(harness.pressBack()).toBe(true)
+      slow.release()
+      await settle()
+      expect([harness.loadings, harness.dialogs, parts.open]).toEqual([[], [], opened])
+    }
   })
 
   test('going back to the plans needs confirmation, then shows the unchanged scheme', async () => {

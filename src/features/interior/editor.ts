@@ -105,7 +105,10 @@ export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
     const previousMenu = pageState.menu
     pageState.menu = menu
     pageState.isPanelOpen = true
-    await taskRunner.run(async (task) => {
+    const isLayered = menu === 'zones' || menu === 'parts'
+    // The scheme can be shown again if staff cancel. Recolored zones or a saved look would be lost.
+    const run = isLayered && previousMenu === 'plans' ? taskRunner.runCancellable : taskRunner.run
+    await run(async (task) => {
       task.showLoading('加载中')
       await panorama.endCompare()
       if (menu === 'plans') {
@@ -114,11 +117,16 @@ export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
       }
       if (menu === 'saved') return myPlans.open(task)
       await (menu === 'zones' ? zones : parts).enter(task)
-      if (panorama.shown === menu || !task.isCurrent()) return
-      // Nothing could be shown, and a message has said why: return to the previous menu.
-      pageState.menu = previousMenu
-      parts.leave()
-      look.items = []
+    })
+    if (!isLayered || panorama.shown === menu || taskRunner.isRunning) return
+    // Nothing could be shown, and a message has said why, or staff cancelled: return to the previous menu.
+    pageState.menu = previousMenu
+    parts.leave()
+    look.items = []
+    if (!panorama.isLoadingLayers()) return
+    await taskRunner.run((task) => {
+      task.showLoading('加载中')
+      return tree.showScheme(task, tree.schemeIndex, { view: tree.viewpoint })
     })
   }
 

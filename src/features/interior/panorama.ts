@@ -35,6 +35,7 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
    * one reopens the view.
    */
   const pausedCompare = shallowRef<object>()
+  let isLoadingLayers = false
 
   async function compare(isOn: boolean, signal?: AbortSignal): Promise<boolean> {
     if (!isOn) return engine.compare(null)
@@ -81,7 +82,9 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
     }
     // The many layers of these looks are too much for some tablets, so the engine merges them.
     const isMerged = as === 'parts' && edition.diy.mergedOnIos && host.launch().isIos
+    isLoadingLayers = true
     const isShown = await engine.showLayers(look, { progress, isMerged })
+    isLoadingLayers = false
     if (!isShown) return false
     shown.value = as
     await updateCompare(look.base)
@@ -101,6 +104,8 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
     showTiles,
     clear,
     showLayers,
+    /** True while layers are loading. The engine may have removed the previous picture already. */
+    isLoadingLayers: () => isLoadingLayers,
     showComposite,
     async compare() {
       if (shown.value === 'nothing') ui.toast(NO_PICTURE)

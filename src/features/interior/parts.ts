@@ -289,10 +289,8 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
   }
   function choose(name: keyof Levels, index: number) {
     const find = tapped(name, index)
-    // A sub-part only opens its lists. A material may also color the part.
-    const run = name === 'subPart' ? taskRunner.run : taskRunner.runCancellable
     return () =>
-      run((task) => {
+      taskRunner.runCancellable((task) => {
         const found = find()
         if (!found) return
         task.showLoading('加载中')
@@ -333,13 +331,13 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
     enter,
     choosePart(index: number) {
       const part = list.value[index]!
-      taps.tap('part', index, () => taskRunner.run((task) => openPart(task, part)), 500)
+      taps.tap('part', index, () => taskRunner.runCancellable((task) => openPart(task, part)), 500)
     },
     chooseGroup(index: number) {
       const { part, groups } = open.value!
       const at = { part, groups, group: index }
       return taps.run('group', index, () =>
-        taskRunner.run((task) =>
+        taskRunner.runCancellable((task) =>
           open.value?.part === part ? openGroup(task, at, groups[index]!.child) : undefined,
         ),
       )

@@ -50,7 +50,7 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
   const side = computed(() => sides[van.planType])
   const card = computed(() => side.value.cards.findIndex(({ id }) => id === van.colorId))
   const parts = computed(() => van.tree[van.tab]?.child ?? [])
-  const treeTaskRunner = createTaskRunner(ui)
+  const treeTaskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
 
   function loadPlans(view_type: Side) {
     const sidePlans = sides[view_type]
@@ -103,10 +103,12 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
   }
 
   function openDiy() {
-    van.isDiy = true
-    van.tree = []
-    setTab(0)
     return treeTaskRunner.run(async (task) => {
+      // If staff cancel the loading, return to the plans.
+      task.signal.addEventListener('abort', () => (van.isDiy = false))
+      van.isDiy = true
+      van.tree = []
+      setTab(0)
       task.showLoading('加载中')
       const params = { product_id, view_type: van.planType }
       van.tree = task.dataOrStop(await ask('getMpvClassTree', params, task)) ?? []
