@@ -214,6 +214,18 @@ describe('edition zoneByZone', () => {
     expect([harness.editor.panorama.shown, harness.toasts]).toEqual(['zones', []])
   })
 
+  test('if a scheme has no color for one of the zones, the parts menu shows a message and doesn’t open', async () => {
+    const harness = await opened('zoneByZone')
+    const { editor, toasts } = harness
+    editor.tree.scheme!.hue.pop()
+    for (const menu of ['plans', 'zones'] as const) {
+      if (menu === 'zones') await editor.openMenu('zones')
+      toasts.length = 0
+      await editor.openMenu('parts')
+      expect([toasts, editor.pageState.menu]).toEqual([['暂无搭配数据'], menu])
+    }
+  })
+
   test('a part opens with its first sub-part, material and color', async () => {
     const harness = await opened('zoneByZone')
     await harness.editor.openMenu('parts')
