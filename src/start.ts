@@ -22,15 +22,17 @@ export function safeAreaTexts(info: SystemInfo): { left?: string; bottom?: strin
   return { left: upx(safeArea.top), bottom: upx(safeAreaInsets.bottom) }
 }
 
-/** Prepares the device for all pages: stores its records, locks the orientation and reports a lost network. */
+/** Prepares the device for all pages: stores its records, locks the orientation and reports a lost network until it is back. */
 export function startDevice(): void {
   // Only one dialog at a time, otherwise an unstable network would open many of them.
-  let isDialogOpen = false
+  let openDialog: AbortController | undefined
   onNetworkStatusChange(async (connected) => {
-    if (connected || isDialogOpen) return
-    isDialogOpen = true
-    await appOverlays.showModal({ title: '沐岚定制', content: '网络异常,请确保您的网络顺畅！' })
-    isDialogOpen = false
+    if (connected) return openDialog?.abort()
+    if (openDialog) return
+    openDialog = new AbortController()
+    const { signal } = openDialog
+    await appOverlays.showModal({ title: '沐岚定制', content: '网络异常,请确保您的网络顺畅！', signal })
+    openDialog = undefined
   })
   try {
     const info = getSystemInfoSync()

@@ -201,6 +201,20 @@ test('the app and pictures that were shown before are available without a networ
   expect(size).toBeGreaterThan(0)
 })
 
+test('the message about a lost network closes when the network is back', async ({
+  page,
+  context,
+  openApp,
+}) => {
+  await openApp(page)
+  for (const _ of ['first', 'again']) {
+    await context.setOffline(true)
+    await expect(page.getByText('网络异常,请确保您的网络顺畅！')).toBeVisible()
+    await context.setOffline(false)
+    await expect(page.getByText('网络异常,请确保您的网络顺畅！')).toHaveCount(0)
+  }
+})
+
 test('the cached app starts if the server never responds', async ({ page, context }) => {
   await page.goto('/')
   const isKept = () =>

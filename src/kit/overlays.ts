@@ -6,7 +6,7 @@ interface BelongsToPage {
   /** Id of the page that shows the overlay; it is closed together with the page. Undefined: shown above all pages. */
   page?: number
 }
-interface Modal extends Required<Omit<ModalOptions, 'work'>>, BelongsToPage {
+interface Modal extends Required<Omit<ModalOptions, 'work' | 'signal'>>, BelongsToPage {
   id: number
   isBusy: boolean
   confirm: () => void
@@ -75,7 +75,7 @@ function overlaysOf(owner: BelongsToPage): Overlays {
         overlays.toasts = overlays.toasts.filter((toast) => toast.id !== id)
       }, durationMs)
     },
-    showModal: ({ work, ...options }) =>
+    showModal: ({ work, signal, ...options }) =>
       new Promise((resolve) => {
         if (!isOpen(owner)) return resolve(false)
         const id = ++lastId
@@ -103,6 +103,7 @@ function overlaysOf(owner: BelongsToPage): Overlays {
           },
         })
         overlays.modals.push(modal)
+        signal?.addEventListener('abort', () => modal.answer(false), { once: true })
       }),
     showLoading({ title = '', mask = false } = {}) {
       const id = ++lastId

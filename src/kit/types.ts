@@ -39,6 +39,8 @@ export interface ModalOptions {
   cancelText?: string
   /** Called after a tap on `confirmText`. The dialog shows that it is busy, and stays open if the result is false. */
   work?: () => Promise<boolean>
+  /** Closes the dialog. The result is false then. */
+  signal?: AbortSignal
 }
 
 /** Why there is no position. 2: location is switched off or unknown; 22: the user doesn't allow it. */
