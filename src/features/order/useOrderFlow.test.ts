@@ -192,6 +192,14 @@ test('an offline order whose payment got no response is continued, another share
   expect(server.makeOrder.mock.calls.map(([{ share_id }]) => share_id)).toEqual([7, 7, 8])
 })
 
+test('an offline order whose payment was refused is continued once, then a new order is placed', async () => {
+  const order = open({ mode: 'offlineApp' })
+  server.unipay.mockResolvedValue(refusedResult('系统繁忙'))
+  for (let i = 0; i < 3; i++) await order.makeOrder(7)
+  expect(server.unipay.mock.calls.map(([{ order_no }]) => order_no)).toEqual(['20261', '20261', '20262'])
+  expect([kit.showModal.mock.calls.length, order.orderShow.value]).toEqual([0, false])
+})
+
 test('closing the payment methods without paying also closes the page if `closeGoesBack` is set', async () => {
   for (const closeGoesBack of [false, true]) {
     const order = open({ mode: 'chooser', closeGoesBack })

@@ -96,11 +96,11 @@ export function useOrderFlow(options: OrderOptions) {
     if (message) toast(ownMessage || message)
   }
 
-  /** For when the order may have been placed although its response was lost. */
+  /** For when the order may have been placed although the response was lost or has no order number. */
   const askToCheckOrders = () =>
     void showModal({
       title: '订单可能已提交',
-      content: '没有收到服务器的回复。请先核对订单，没有这笔订单时再重新提交，以免重复下单。',
+      content: '没有收到服务器的确认。请先核对订单，没有这笔订单时再重新提交，以免重复下单。',
       showCancel: false,
       confirmText: '知道了',
     })
@@ -122,8 +122,11 @@ export function useOrderFlow(options: OrderOptions) {
     const { order_no } = created
     const isConfirmed = options.mode === 'offlineConfirm'
     const config = isConfirmed ? 'qrcode' : 'app'
+    const isFirstAttempt = unfinished !== created
     const recorded = await ask('unipay', { order_no, way: PayWay.offline, config })
-    unfinished = isUnanswered(recorded) ? created : undefined
+    // If the server refuses the same order twice, the next attempt places a new one.
+    const isContinued = isUnanswered(recorded) || (!recorded.ok && isFirstAttempt)
+    unfinished = isContinued ? created : undefined
     if (!recorded.ok)
       return isOutcomeUnknown(recorded) ? askToCheckOrders() : showError(recorded, isConfirmed ? '' : FAILED)
     if (isConfirmed) return toast('提交成功', 4000)
