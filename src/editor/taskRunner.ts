@@ -104,8 +104,15 @@ export function createTaskRunner(ui: EditorUi, options: TaskRunnerOptions = {}) 
   return {
     /** Returns false if the task failed or was aborted. */
     run: (work: Work) => run(work),
-    /** The same for a single task that the back key cancels, whatever the task runner's options are. */
-    runCancellable: (work: Work) => run(work, { isCancelledByBackKey: true }),
+    /**
+     * The same for a single task that the back key cancels, whatever the task runner's options are. If the task failed or was
+     * cancelled, `undo` is called, unless a later task has started or the page has closed.
+     */
+    async runCancellable(work: Work, undo?: () => void): Promise<boolean> {
+      const isDone = await run(work, { isCancelledByBackKey: true })
+      if (!isDone && !running && !ui.pageClosed.aborted) undo?.()
+      return isDone
+    },
     /** Waits until no task is running. Returns false if the last one failed or was aborted. */
     async settled(): Promise<boolean> {
       let isDone = true

@@ -89,7 +89,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
     /** Opens the panel and splits the body. */
     async open() {
       Object.assign(mix, { isOn: true, isShown: true, modes: [], mode: -1 })
-      const isLoaded = await taskRunner.runCancellable(async (task) => {
+      const load = async (task: Task) => {
         task.showLoading('加载中')
         const params = { product_car_id: host.productId() }
         const [answer] = await Promise.all([ask('colorMix', params, task), deps.waitForBody()])
@@ -108,9 +108,8 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
         // Check this before splitting the body, because that removes the livery.
         if (!mix.materials.some(isForParts)) return exitWithMessage(task, NOT_FOR_PARTS)
         await split(task, 0)
-      })
-      const isCancelled = !isLoaded && !taskRunner.isRunning && !ui.pageClosed.aborted
-      if (isCancelled && mix.isOn) leave()
+      }
+      await taskRunner.runCancellable(load, () => mix.isOn && leave())
     },
     async setMode(index: number) {
       if (index === mix.mode) return

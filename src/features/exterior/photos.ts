@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { createTaskRunner } from '@/editor/taskRunner'
+import { type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { CameraPose } from '@/engine/core/view'
 import { errorMessage } from '@/net/apiResult'
 import type { ExteriorContext } from './editorContext'
@@ -18,7 +18,7 @@ export function usePhotos(
   { engine, host, ask, ui }: ExteriorContext,
   colorCard: () => ColorCard | undefined,
 ) {
-  const taskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
+  const taskRunner = createTaskRunner(ui)
   const photos = reactive({
     isOpen: false,
     list: [] as string[],
@@ -29,12 +29,12 @@ export function usePhotos(
     large: undefined as number | undefined,
     /** True while the photo is transparent, to compare it with the car behind. */
     isFaded: false,
-    async open() {
+    open() {
       const card = colorCard()
       Object.assign(photos, { isOpen: true, isListed: false, large: undefined, list: [], message: NO_PHOTOS })
       if (!card) return showList()
       const params = { product_car_id: host.productId(), product_color_id: card.id }
-      const isLoaded = await taskRunner.run(async (task) => {
+      const load = async (task: Task) => {
         task.showLoading('加载中')
         const answer = await ask('realPhotos', params, task)
         if (!task.isCurrent()) return
@@ -46,9 +46,8 @@ export function usePhotos(
         }
         if (!answer.ok) photos.message = errorMessage({ ...answer, isReported: false }, NO_PHOTOS)
         showList()
-      })
-      const isCancelled = !isLoaded && !taskRunner.isRunning && !ui.pageClosed.aborted
-      if (isCancelled) photos.close()
+      }
+      return taskRunner.runCancellable(load, () => photos.close())
     },
     enlarge(index: number) {
       photos.large = index

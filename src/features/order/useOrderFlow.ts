@@ -125,8 +125,7 @@ export function useOrderFlow(options: OrderOptions) {
     const isFirstAttempt = unfinished !== created
     const recorded = await ask('unipay', { order_no, way: PayWay.offline, config })
     // If the server refuses the same order twice, the next attempt places a new one.
-    const isContinued = isUnanswered(recorded) || (!recorded.ok && isFirstAttempt)
-    unfinished = isContinued ? created : undefined
+    unfinished = !recorded.ok && (isFirstAttempt || isUnanswered(recorded)) ? created : undefined
     if (!recorded.ok)
       return isOutcomeUnknown(recorded) ? askToCheckOrders() : showError(recorded, isConfirmed ? '' : FAILED)
     if (isConfirmed) return toast('提交成功', 4000)
