@@ -192,13 +192,37 @@ test('an offline order whose payment got no response is continued, another share
   expect(server.makeOrder.mock.calls.map(([{ share_id }]) => share_id)).toEqual([7, 7, 8])
 })
 
-test('an offline order whose payment was refused is continued once, then a new order is placed', async () => {
-  const order = open({ mode: 'offlineApp' })
-  server.unipay.mockResolvedValue(refusedResult('系统繁忙'))
-  for (let i = 0; i < 3; i++) await order.makeOrder(7)
-  expect(server.unipay.mock.calls.map(([{ order_no }]) => order_no)).toEqual(['20261', '20261', '20262'])
-  expect([kit.showModal.mock.calls.length, order.orderShow.value]).toEqual([0, false])
-})
+const lost = noResponse({ isReported: true })
+const CONTINUES = '没有收到服务器的确认。请直接在本页再次提交，会继续同一笔订单。'
+const CHECK_FIRST = '请先核对订单，这笔订单不存在或已取消时再重新提交，以免重复下单。'
+test.each([
+  [
+    'refused again',
+    refusedResult('系统繁忙'),
+    refusedResult('订单已关闭'),
+    [`订单已关闭\n${CHECK_FIRST}`],
+    '20262',
+  ],
+  ['refused after no response', lost, refusedResult(), [CONTINUES, CHECK_FIRST], '20262'],
+  ['lost after a refusal', refusedResult('系统繁忙'), lost, [CONTINUES], '20261'],
+  [
+    'refused because the session ended',
+    refusedResult('系统繁忙'),
+    refusedResult('请先登录', -1),
+    [],
+    '20261',
+  ],
+])(
+  'if the retry of an offline payment is %s, staff are told what the next tap does',
+  async (_name, first, retry, dialogs, next) => {
+    const order = open({ mode: 'offlineApp' })
+    server.unipay.mockResolvedValueOnce(first).mockResolvedValueOnce(retry)
+    for (let i = 0; i < 3; i++) await order.makeOrder(7)
+    expect(kit.showModal.mock.calls.map(([{ content }]) => content)).toEqual(dialogs)
+    expect(server.unipay.mock.calls.map(([{ order_no }]) => order_no)).toEqual(['20261', '20261', next])
+    expect(order.oddOrder_id.value).toBe(`odd${next}`)
+  },
+)
 
 test('closing the payment methods without paying also closes the page if `closeGoesBack` is set', async () => {
   for (const closeGoesBack of [false, true]) {

@@ -44,6 +44,13 @@ export interface OrderOptions {
 const CHECK_INTERVAL_MS = 1500
 const FAILED = '订单生成失败，请重试'
 
+/** The response to a new order was lost, or has no order number. */
+const MAY_EXIST = '没有收到服务器的确认。请先核对订单，没有这笔订单时再重新提交，以免重复下单。'
+/** The order exists, but the response to its offline payment was lost. */
+const CAN_CONTINUE = '没有收到服务器的确认。请直接在本页再次提交，会继续同一笔订单。'
+/** The order exists, but the server refuses its offline payment. */
+const IS_UNPAID = '请先核对订单，这笔订单不存在或已取消时再重新提交，以免重复下单。'
+
 /** True if the server may have handled a failed request: there was no response, or an HTTP status from 500 on. */
 const isOutcomeUnknown = ({ reason, status = 500 }: ApiFailure) => reason === 'lost' && status >= 500
 
@@ -96,21 +103,16 @@ export function useOrderFlow(options: OrderOptions) {
     if (message) toast(ownMessage || message)
   }
 
-  /** For when the order may have been placed although the response was lost or has no order number. */
-  const askToCheckOrders = () =>
-    void showModal({
-      title: '订单可能已提交',
-      content: '没有收到服务器的确认。请先核对订单，没有这笔订单时再重新提交，以免重复下单。',
-      showCancel: false,
-      confirmText: '知道了',
-    })
+  /** For when the server may have an order although staff see neither its code nor a confirmation. */
+  const warnOfOrder = (content: string) =>
+    void showModal({ title: '订单可能已提交', content, showCancel: false, confirmText: '知道了' })
 
   const makeOrder = (share_id: number | string | false) =>
     runExclusive(async () => {
       if (unfinished?.share_id === share_id) return payOffline(unfinished)
       const created = await ask('makeOrder', { share_id, remark: '' })
-      if (!created.ok) return isOutcomeUnknown(created) ? askToCheckOrders() : showError(created)
-      if (!created.data?.order_no) return askToCheckOrders()
+      if (!created.ok) return isOutcomeUnknown(created) ? warnOfOrder(MAY_EXIST) : showError(created)
+      if (!created.data?.order_no) return warnOfOrder(MAY_EXIST)
       const order_no = String(created.data.order_no)
       if (options.mode !== 'chooser') return payOffline({ share_id, order_no })
       order.order_id = order_no
@@ -122,12 +124,17 @@ export function useOrderFlow(options: OrderOptions) {
     const { order_no } = created
     const isConfirmed = options.mode === 'offlineConfirm'
     const config = isConfirmed ? 'qrcode' : 'app'
-    const isFirstAttempt = unfinished !== created
+    const isRetry = unfinished === created
     const recorded = await ask('unipay', { order_no, way: PayWay.offline, config })
-    // If the server refuses the same order twice, the next attempt places a new one.
-    unfinished = !recorded.ok && (isFirstAttempt || isUnanswered(recorded)) ? created : undefined
-    if (!recorded.ok)
-      return isOutcomeUnknown(recorded) ? askToCheckOrders() : showError(recorded, isConfirmed ? '' : FAILED)
+    unfinished = recorded.ok ? undefined : created
+    if (!recorded.ok) {
+      const { msg } = recorded
+      if (isOutcomeUnknown(recorded)) return warnOfOrder(CAN_CONTINUE)
+      if (!isRetry || isUnanswered(recorded)) return showError(recorded, isConfirmed ? '' : FAILED)
+      // The order may be closed for good, so the next attempt places a new one.
+      unfinished = undefined
+      return warnOfOrder(`${msg}\n${IS_UNPAID}`.trim())
+    }
     if (isConfirmed) return toast('提交成功', 4000)
     order.order_id = order_no
     order.orderShow = true
