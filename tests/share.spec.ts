@@ -173,6 +173,7 @@ test('a plan list is saved as a picture, ordered and paid, and its order code is
   await expect(sheet.getByText('100% 头层皮 & 丝圈')).toBeVisible()
   await expect(page.getByRole('dialog', { name: '请选择支付方式' })).toBeVisible()
   // A tap beside the payment methods does nothing, so that the order doesn't remain unpaid.
+  await page.waitForTimeout(600)
   await page.mouse.click(40, 700)
   await page.getByRole('button', { name: '确认支付' }).click()
   expect(await page.evaluate(() => 'harmed' in window)).toBe(false)
@@ -294,7 +295,7 @@ test('codes are centered on the screen, and a double tap opens them without clos
   await sheet.getByRole('button', { name: '微信好友' }).dblclick()
   const box = (await page.getByRole('dialog').boundingBox())!
   expect(Math.abs(box.x + box.width / 2 - 640)).toBeLessThan(2)
-  await page.waitForTimeout(450)
+  await page.waitForTimeout(600)
   await page.mouse.click(60, 400)
   await expect(page.getByRole('dialog')).toHaveCount(0)
 

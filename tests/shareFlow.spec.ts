@@ -208,3 +208,27 @@ test('in the second generation, list, phone page and order of a look use the sam
   await page.goto((await readQrCode(list))!)
   await expect(page.getByText('沐岚NAPPA · 焦糖棕').first()).toBeVisible()
 })
+
+test('a tap that lands beside the code of a new order as soon as it appears does not close it', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await page.clock.install()
+  await openSeats(page, openPage, 'seatDetail_2')
+  await tap(page, '定制清单')
+  const pending = await shop.hold('unipay')
+  await tap(page, '生成订单')
+  await pending.arrived()
+  await page.clock.pauseAt(Date.now() + 1000)
+  await pending.release()
+  const code = page.getByRole('dialog', { name: '请用沐岚车改手机端扫码' })
+  await expect(code).toBeVisible()
+  // The loading overlay catches taps until it has faded out.
+  await page.clock.runFor(300)
+  await expect(page.getByRole('status')).toHaveCount(0)
+  await page.mouse.click(40, 700)
+  await page.clock.resume()
+  await code.getByRole('button', { name: '关闭' }).click()
+  await expect(code).toHaveCount(0)
+})

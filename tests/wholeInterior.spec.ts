@@ -44,6 +44,35 @@ test('a whole interior is recolored by zones and ordered from the plan list, who
   expect(await shop.records('orders')).toHaveLength(1)
 })
 
+test('the back key ends the saving of an order, and the list stays open', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await openPage(page, '/pages/v2/optimization')
+  await tap(page, '选择方案')
+  await expect(page.getByText('焦糖棕 · 曜石黑')).toBeVisible()
+  await tap(page, '更多功能')
+  await tap(page, '定制清单')
+  const saving = await shop.hold('editShare')
+  await tap(page, '生成订单')
+  await saving.arrived()
+  await expect(page.getByText('正在保存配置...')).toBeVisible()
+  await page.goBack()
+  await expect(page.getByText('正在保存配置...')).toBeHidden()
+  await saving.release()
+  // The first order would be there before the second one.
+  await tap(page, '生成订单')
+  await expect(page.getByText('请选择支付方式')).toBeVisible()
+  expect(await shop.records('orders')).toHaveLength(1)
+
+  // A tap beside the payment methods doesn't close them, because the next order would be a second one.
+  await page.waitForTimeout(600)
+  await page.mouse.click(40, 700)
+  await tap(page, '确认支付')
+  await expect(page.getByText('请使用微信扫码支付')).toBeVisible()
+})
+
 test('a whole interior is changed part by part and shared with these parts', async ({
   page,
   shop,

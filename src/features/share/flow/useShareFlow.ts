@@ -1,5 +1,5 @@
 import { nextTick, onScopeDispose, shallowReactive } from 'vue'
-import { type OrderOptions, useOrderFlow } from '@/features/order/useOrderFlow'
+import { useOrderFlow } from '@/features/order/useOrderFlow'
 import { getSystemInfoSync, navigateTo, pageOverlays } from '@/kit'
 import { shares } from '../app/appShares'
 import { LIST_CAPTURE, captureAndUpload } from '../app/capture'
@@ -35,7 +35,7 @@ export function useShareFlow(options: ShareFlowOptions, lookSource: LookSource) 
   const size = canvasSizeFor(getSystemInfoSync().system)
   const { showToast } = pageOverlays()
   const { runTask, isRunning, stop } = useOverlayTask()
-  const order = options.order === 'none' ? undefined : useOrderFlow({ mode: options.order } as OrderOptions)
+  const order = options.order === 'none' ? undefined : useOrderFlow({ mode: options.order, hasCancel: true })
 
   const view = shallowReactive({
     preview: undefined as EditorShareContent | undefined,
@@ -75,7 +75,6 @@ export function useShareFlow(options: ShareFlowOptions, lookSource: LookSource) 
   async function start(action: ShareAction): Promise<void> {
     if (isRunning.value) return
     let prepared: Awaited<ReturnType<typeof recordFor>>
-    let code = ''
     const isDone = await runTask('加载中', async (task) => {
       prepared = await recordFor(action, task.signal)
       if (!prepared || action === 'preview') return
@@ -90,19 +89,21 @@ export function useShareFlow(options: ShareFlowOptions, lookSource: LookSource) 
       // A package with an empty plan list is shared without a list.
       const needsList =
         action === 'list' || (!record.list_path && !(action === 'share' && record.planList === ''))
-      if (needsList)
-        code = await createList(Object.assign(record, LIST_FLAGS[generation][action]), stored, task)
+      const qrodeImg =
+        needsList && (await createList(Object.assign(record, LIST_FLAGS[generation][action]), stored, task))
+      task.signal.throwIfAborted()
       if (action === 'share') await showCode(record, stored, task)
+      // Part of the task, so that a second tap can't start another one while the page is opening.
+      if (action === 'list') {
+        const { list_path: image_path } = record
+        await navigateTo('/pages/v2/orderList', { image_path, share_id: stored.share.share_id, qrodeImg })
+      }
     })
     if (!isDone || !prepared) return
     const { record, stored } = prepared
     if (action === 'preview') {
       previewedLook = stored
       view.preview = record
-    }
-    if (action === 'list') {
-      const { list_path: image_path } = record
-      await navigateTo('/pages/v2/orderList', { image_path, share_id: stored.share.share_id, qrodeImg: code })
     }
     if (action === 'order') await order?.makeOrder(stored.share.share_id)
   }
