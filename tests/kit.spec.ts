@@ -30,6 +30,14 @@ test('a web page keeps its state while another page covers it', async ({ page })
   expect(upper.url()).toMatch(/takePhoto\.html\?a=b&c=%$/)
   await expect(page.locator('[data-route="pages/v2/webView"]')).toBeHidden()
 
+  // A covered web page can't open a page over the other one. Pages open in the order of the requests, so it would be there
+  // before the next one.
+  await lower.evaluate(() => window.kitBridge!.navigateTo('/pages/v2/share'))
+  await upper.evaluate(() => window.kitBridge!.navigateTo('/pages/v2/planShare'))
+  await isOpen(page, 'pages/v2/planShare')
+  await expect(page.locator('[data-route="pages/v2/share"]')).toHaveCount(0)
+  await page.goBack()
+
   // A web page can consume the back key, for example to close a dialog.
   await upper.evaluate(() => {
     const undo = window.kitBridge!.onBackPress(() => (undo(), true))

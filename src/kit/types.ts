@@ -150,6 +150,8 @@ export interface KitBridge {
   getStorage(key: string): string | null
   setStorage(key: string, text: string): void
   readSavedFile(path: string): Promise<Blob | false>
+  // While another page covers the web page, these two do nothing. Otherwise a share that was started by a second tap would
+  // open its page over that of the first.
   navigateTo(path: string, query?: PageQuery, options?: { animation?: PageAnimation }): void
   redirectTo(path: string, query?: PageQuery): void
   navigateBack(delta?: number): void

@@ -30,11 +30,13 @@ export type BackHooks = Record<'page' | 'overlays', Set<() => boolean | void>>
 
 interface BridgeOwner {
   backHooks: BackHooks
+  /** False if another page covers the web page. */
+  isSeen: () => boolean
   onStarted: () => void
   onMessage: (message: unknown) => void
 }
 
-export function makeBridge({ backHooks, onStarted, onMessage }: BridgeOwner): KitBridge {
+export function makeBridge({ backHooks, isSeen, onStarted, onMessage }: BridgeOwner): KitBridge {
   // Copy values from the other frame, because they may be reactive objects that belong to that page.
   const copy = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)))
   return {
@@ -45,8 +47,8 @@ export function makeBridge({ backHooks, onStarted, onMessage }: BridgeOwner): Ki
     },
     setStorage,
     readSavedFile: readFile,
-    navigateTo: (path, query, options) => void navigateTo(path, copy(query), options),
-    redirectTo: (path, query) => void redirectTo(path, copy(query)),
+    navigateTo: (path, query, options) => void (isSeen() && navigateTo(path, copy(query), options)),
+    redirectTo: (path, query) => void (isSeen() && redirectTo(path, copy(query))),
     navigateBack: (delta) => void navigateBack(delta),
     reportStarted: onStarted,
     postMessage: (message) => onMessage(copy(message)),
