@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { ExteriorEditor } from '@/features/exterior/editor'
 import type { BestColor, VrParts } from '@/features/interior/types'
 import type { ExteriorShareContent, PlanListContent } from '@/features/share/content'
+import { noResponse, refusedResult } from '@/net/apiResult'
 import { SEPARATE_INTERIOR } from '../../../server/shop/cars'
 import { held, settle, createInteriorHarness } from '../../../tests/editorHarness'
 import { combinedEditions } from './editions'
@@ -132,6 +133,37 @@ test.each(['shlg', 'chyuOld'] as const)(
     })
   },
 )
+
+test('if the interior’s pictures can’t be uploaded, staff are asked before a poster opens, and lists open anyway', async () => {
+  const { editor, goShare, shown, next, pressBack, dialogs, toasts, openedPages } = await open('main')
+  await editor.openMenu('zones')
+  const question = '客户看到的内饰可能是方案原来的配色，是否继续分享'
+  next.sendLook = () => refusedResult('空间不足')
+  next.question = () => false
+  await goShare(0)
+  expect([dialogs, openedPages, shown.side]).toEqual([[`空间不足\n${question}`], [], 'inside'])
+
+  next.editShare = () => noResponse({ isReported: true })
+  await goShare(0)
+  expect([dialogs.slice(1), openedPages.length, toasts]).toEqual([[question], 1, []])
+
+  next.sendLook = () => refusedResult('空间不足')
+  const list = goShare(1)
+  await settle(3000)
+  await list
+  expect([dialogs.length, openedPages.length, toasts]).toEqual([2, 2, ['空间不足']])
+
+  for (const step of ['sendLook', 'editShare']) {
+    const upload = held()
+    next[step] = async (real) => (await upload.step(real, {}), refusedResult('空间不足'))
+    void goShare(0)
+    await settle()
+    pressBack()
+    upload.release()
+    await settle()
+  }
+  expect([dialogs.length, openedPages.length]).toEqual([2, 2])
+})
 
 test('the viewpoint stays when a scheme without pictures was selected in between', async () => {
   const { interior } = combinedEditions.main

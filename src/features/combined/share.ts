@@ -10,7 +10,7 @@ import { type ExteriorShareContent, vrShareContent } from '@/features/share/cont
 import { sharePageLink, shopContact } from '@/features/share/routes'
 import { shareService } from '@/features/share/service'
 import type { Ask } from '@/net/ask'
-import { errorMessage } from '@/net/apiResult'
+import { type ApiFailure, type ApiResult, errorMessage } from '@/net/apiResult'
 import type { UserInfo } from '@/net/types'
 import type { CombinedEdition } from './editions'
 
@@ -81,8 +81,8 @@ export function useCombinedShare(deps: CombinedShareDeps) {
   }
 
   /**
-   * Uploads the pictures of the interior and adds them to the share. If the upload fails, staff see a message and the share
-   * is used without them. Returns false if the pictures can't be created or the task was cancelled.
+   * Uploads the pictures of the interior and adds them to the share. Returns undefined if the pictures can't be created or
+   * the task was cancelled.
    */
   async function addLook(
     task: Task,
@@ -90,30 +90,40 @@ export function useCombinedShare(deps: CombinedShareDeps) {
     content: ExteriorShareContent,
     { archive, tools }: InteriorEditor,
     diyLook: SharedLook,
-  ): Promise<boolean> {
+  ): Promise<ApiResult<unknown> | undefined> {
     const packed = await archive.pack(task, id, tools.size)
-    if (!packed) {
-      task.stop(NOT_SAVED)
-      return false
-    }
+    if (!packed) return task.stop(NOT_SAVED)
     const sent = await archive.send(task, id, packed)
-    if (!task.isCurrent()) return false
-    const saved = !sent.ok
-      ? sent
-      : await service.replace(id, {
-          ...content,
-          content_interior: {
-            ...vrShareContent(),
-            ...diyLook,
-            cube_zip: sent.data.cube_zip,
-            image_path: viewFolder(sent.data.image_path, 0),
-          },
-        })
-    if (saved.ok) return true
-    // Wait before the next page opens; it would hide this message.
-    const message = errorMessage(saved, NOT_SAVED)
+    if (!task.isCurrent()) return
+    if (!sent.ok) return sent
+    return service.replace(id, {
+      ...content,
+      content_interior: {
+        ...vrShareContent(),
+        ...diyLook,
+        cube_zip: sent.data.cube_zip,
+        image_path: viewFolder(sent.data.image_path, 0),
+      },
+    })
+  }
+
+  /**
+   * For a share whose interior pictures couldn't be added, so that customers may see the scheme's original colors. Staff
+   * decide whether to use its poster anyway. A list shows the interior without the share, so it opens after a message.
+   */
+  async function canOpenWithoutLook(task: Task, shareType: 0 | 1, failure: ApiFailure): Promise<boolean> {
+    const message = errorMessage(failure, NOT_SAVED)
+    if (shareType === 0) {
+      task.closeLoading()
+      return ui.confirm({
+        title: '内饰效果上传失败',
+        content: `${message}\n客户看到的内饰可能是方案原来的配色，是否继续分享`.trim(),
+        enter: '继续分享',
+      })
+    }
     if (message) ui.toast(message)
     task.showLoading('保存配置中', 'dark')
+    // Wait before the next page opens; it would hide this message.
     await new Promise((resolve) => setTimeout(resolve, MESSAGE_MS))
     return true
   }
@@ -174,8 +184,10 @@ export function useCombinedShare(deps: CombinedShareDeps) {
         if (!task.isCurrent()) return
         if (!stored.ok) return task.stop(errorMessage(stored))
         if (interiorEditor && interiorPart?.diyLook) {
-          const isAdded = await addLook(task, stored.data, content, interiorEditor, interiorPart.diyLook)
-          if (!isAdded || !task.isCurrent()) return
+          const added = await addLook(task, stored.data, content, interiorEditor, interiorPart.diyLook)
+          if (!added || !task.isCurrent()) return
+          if (!added.ok && !(await canOpenWithoutLook(task, shareType, added))) return
+          if (!task.isCurrent()) return
         }
 
         if (shareType === 1) return openSharePage(sharePageLink(lists.route, { content }))
