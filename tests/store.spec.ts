@@ -135,21 +135,27 @@ test('a profile isn’t saved if the upload of its new avatar is refused', async
   expect(saved.map(({ body }) => body.photos)).toEqual([`${photo!.id},2`])
 })
 
-test('a position that arrives after editing has ended opens no map', async ({ page, openPage }) => {
-  await openPage(page, '/pages/user/index')
-  await page.evaluate(() => {
-    navigator.geolocation.getCurrentPosition = (found) =>
-      Object.assign(window, { find: () => found({ coords: { latitude: 31, longitude: 121 } } as never) })
+for (const { after, route = 'index', leave } of [
+  { after: 'editing has ended', leave: '取消' },
+  { after: 'another panel was opened', leave: '账号设置' },
+  { after: 'the code for the phone was opened', route: 'userUpdate', leave: '扫码修改' },
+])
+  test(`a position that arrives after ${after} opens no map`, async ({ page, openPage }) => {
+    await openPage(page, `/pages/user/${route}`)
+    await page.evaluate(() => {
+      navigator.geolocation.getCurrentPosition = (found) =>
+        Object.assign(window, { find: () => found({ coords: { latitude: 31, longitude: 121 } } as never) })
+    })
+    if (route === 'index') {
+      await button(page, '编辑').tap()
+      await field(page, '门店定位').tap()
+    } else await button(page, '选择定位').tap()
+    await expect(page.getByText('定位中')).toBeVisible()
+    await button(page, leave).tap()
+    await expect(page.getByText('定位中')).toBeHidden()
+    await page.evaluate('find(), new Promise(requestAnimationFrame)')
+    await expect(page.locator('iframe')).toHaveCount(0)
   })
-  await button(page, '编辑').tap()
-  await field(page, '门店定位').tap()
-  await expect(page.getByText('定位中')).toBeVisible()
-  await button(page, '取消').tap()
-  await expect(page.getByText('定位中')).toBeHidden()
-  await page.evaluate('find()')
-  await button(page, '编辑').tap()
-  await expect(page.locator('iframe')).toHaveCount(0)
-})
 
 test('the default inviter is shown masked, but saved completely after an SMS code', async ({
   page,

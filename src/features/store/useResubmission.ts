@@ -66,8 +66,11 @@ export function useResubmission() {
     if (await confirmDeletion()) newPhotos.value = newPhotos.value?.filter((other) => other !== photo)
   }
 
+  const place = usePlacePicker((picked) => Object.assign(form, picked))
+
   async function submit() {
     if (isSending.value) return
+    place.close()
     isSending.value = true
     const photos = newPhotos.value ? idsOf(newPhotos.value) : (account.value?.photos ?? '')
     const sent = await sendProfile({ ...form, photos, agent_phone: agent.phone })
@@ -98,7 +101,7 @@ export function useResubmission() {
     isSent,
     qrcode,
     hasNoQrcode,
-    place: usePlacePicker((picked) => Object.assign(form, picked)),
+    place,
     load,
     leaveAgent,
     addPhoto,
