@@ -171,7 +171,7 @@ const SERIES: { title: string; offers: MatOffer[] }[] = [
         ['松针绿 · 新品预告', double('lingwen', 'songzhenlv', 'tanhui', 'yanmaimi'), 'planned'],
       ]),
       offer(2, 'yundong', '运动碳纤', 1980, [
-        ['亮黑碳纤 · 玫瑰红', bound('tanxian', 'lianghei', 'rongmian', 'shenkonghei', 'chixiahong')],
+        ['亮黑碳纤 · 赤霞红', bound('tanxian', 'lianghei', 'rongmian', 'shenkonghei', 'chixiahong')],
       ]),
     ],
   },

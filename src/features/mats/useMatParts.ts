@@ -165,7 +165,7 @@ export function useMatParts(editorContext: MatContext, { plans, taskRunner, appl
     markOf,
     loadingAt: (level: keyof MatLevels) =>
       loadingIndexIn(current.value?.path[level], current.value?.applied[level], taps.pendingIndex(level)),
-    /** Entries of the share's list. */
+    /** All parts, with the shop's current prices. */
     partsWithPrices,
 
     /**
