@@ -4,6 +4,11 @@ import { expect, test } from './app'
 import { expectColor } from './colors'
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+async function openPlans(page: Page, openPage: (page: Page, path: string) => Promise<void>) {
+  await openPage(page, '/pages/v2/optimization')
+  await tap(page, '选择方案')
+  await expect(page.getByText('焦糖棕 · 曜石黑')).toBeVisible()
+}
 const looks = async (shop: { records<T>(name: string): Promise<T[]> }) =>
   (await shop.records<{ content: string }>('shares')).map(
     ({ content }) => JSON.parse(content) as EditorShareContent,
@@ -16,9 +21,7 @@ test('a whole interior is recolored by zones and ordered from the plan list, who
 }) => {
   const content =
     '<p onclick="document.title=1">手工缝制</p><img src="x" onerror="document.title=1"><script>document.title=1</script>'
-  await openPage(page, '/pages/v2/optimization')
-  await tap(page, '选择方案')
-  await expect(page.getByText('焦糖棕 · 曜石黑')).toBeVisible()
+  await openPlans(page, openPage)
   await tap(page, '色区搭配')
   await expect(page.getByText('焦糖棕', { exact: true })).toBeVisible()
   await tap(page, '酒红')
@@ -49,9 +52,7 @@ test('the back key ends the saving of an order, and the list stays open', async 
   shop,
   openPage,
 }) => {
-  await openPage(page, '/pages/v2/optimization')
-  await tap(page, '选择方案')
-  await expect(page.getByText('焦糖棕 · 曜石黑')).toBeVisible()
+  await openPlans(page, openPage)
   await tap(page, '更多功能')
   await tap(page, '定制清单')
   const saving = await shop.hold('editShare')
@@ -78,9 +79,7 @@ test('a whole interior is changed part by part and shared with these parts', asy
   shop,
   openPage,
 }) => {
-  await openPage(page, '/pages/v2/optimization')
-  await tap(page, '选择方案')
-  await expect(page.getByText('焦糖棕 · 曜石黑')).toBeVisible()
+  await openPlans(page, openPage)
   await tap(page, 'DIY定制')
   await tap(page, '座椅部位定制')
   await tap(page, '蓝绿系')
@@ -106,9 +105,7 @@ test('the “DIY定制” menu lists and shares the parts, also unchanged ones, 
   shop,
   openPage,
 }) => {
-  await openPage(page, '/pages/v2/optimization')
-  await tap(page, '选择方案')
-  await expect(page.getByText('焦糖棕 · 曜石黑')).toBeVisible()
+  await openPlans(page, openPage)
   await tap(page, 'DIY定制')
   await expect(page.getByText('座椅部位定制')).toBeVisible()
   await tap(page, '更多功能')

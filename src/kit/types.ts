@@ -152,7 +152,7 @@ export interface KitBridge {
   readSavedFile(path: string): Promise<Blob | false>
   // While another page covers the web page, these two do nothing. Otherwise a share that was started by a second tap would
   // open its page over that of the first.
-  navigateTo(path: string, query?: PageQuery, options?: { animation?: PageAnimation }): void
+  navigateTo(path: string, query?: PageQuery, options?: { animation?: PageAnimation }): Promise<boolean>
   redirectTo(path: string, query?: PageQuery): void
   navigateBack(delta?: number): void
   /** Called when the web page is mounted. It may still be loading pictures. */

@@ -46,9 +46,12 @@ export function useEditorPage() {
       }
     },
     /** Opens a page of the app above this one. */
-    openAppPage(route: string, query: [string, string][]) {
+    async openAppPage(route: string, query: [string, string][]) {
       cancelModal()
-      bridge?.navigateTo(route, Object.fromEntries(query))
+      // Blocks taps while the page is loading. A second tap would share or order the look again.
+      const closeLoading = editorUi.showLoading('')
+      await bridge?.navigateTo(route, Object.fromEntries(query))
+      closeLoading()
     },
     leave,
     /** Sets what the back key does while there is an unsaved look. Without a look it leaves the page. Over a loading overlay it asks for confirmation first. */

@@ -224,6 +224,17 @@ test.each([
   },
 )
 
+test('an impatient tap just after "提交成功" places no second order', async () => {
+  const order = open({ mode: 'offlineConfirm' })
+  await order.makeOrder(7)
+  await vi.advanceTimersByTimeAsync(3000)
+  await order.makeOrder(7)
+  expect(server.makeOrder).toHaveBeenCalledTimes(1)
+  await vi.advanceTimersByTimeAsync(1000)
+  await order.makeOrder(7)
+  expect(server.makeOrder).toHaveBeenCalledTimes(2)
+})
+
 test('closing the payment methods without paying also closes the page if `closeGoesBack` is set', async () => {
   for (const closeGoesBack of [false, true]) {
     const order = open({ mode: 'chooser', closeGoesBack })

@@ -42,14 +42,15 @@ export interface OrderOptions {
 }
 
 const CHECK_INTERVAL_MS = 1500
+const CONFIRMATION_MS = 4000
 const FAILED = '订单生成失败，请重试'
 
 /** The response to a new order was lost, or has no order number. */
 const MAY_EXIST = '没有收到服务器的确认。请先核对订单，没有这笔订单时再重新提交，以免重复下单。'
 /** The order exists, but the response to its offline payment was lost. */
 const CAN_CONTINUE = '没有收到服务器的确认。请直接在本页再次提交，会继续同一笔订单。'
-/** The order exists, but the server refuses its offline payment. */
-const IS_UNPAID = '请先核对订单，这笔订单不存在或已取消时再重新提交，以免重复下单。'
+/** The server has refused the payment again. The order may be closed, or its payment may be recorded already. */
+const CHECK_FIRST = '请先核对订单，这笔订单不存在或已取消时再重新提交，以免重复下单。'
 
 /** True if the server may have handled a failed request: there was no response, or an HTTP status from 500 on. */
 const isOutcomeUnknown = ({ reason, status = 500 }: ApiFailure) => reason === 'lost' && status >= 500
@@ -107,8 +108,12 @@ export function useOrderFlow(options: OrderOptions) {
   const warnOfOrder = (content: string) =>
     void showModal({ title: '订单可能已提交', content, showCancel: false, confirmText: '知道了' })
 
+  /** When "提交成功" appeared. While it is shown, further taps are ignored: they were meant for the same order. */
+  let confirmedMs = -Infinity
+
   const makeOrder = (share_id: number | string | false) =>
     runExclusive(async () => {
+      if (performance.now() - confirmedMs < CONFIRMATION_MS) return
       if (unfinished?.share_id === share_id) return payOffline(unfinished)
       const created = await ask('makeOrder', { share_id, remark: '' })
       if (!created.ok) return isOutcomeUnknown(created) ? warnOfOrder(MAY_EXIST) : showError(created)
@@ -133,9 +138,12 @@ export function useOrderFlow(options: OrderOptions) {
       if (!isRetry || isUnanswered(recorded)) return showError(recorded, isConfirmed ? '' : FAILED)
       // The order may be closed for good, so the next attempt places a new one.
       unfinished = undefined
-      return warnOfOrder(`${msg}\n${IS_UNPAID}`.trim())
+      return warnOfOrder(`${msg}\n${CHECK_FIRST}`.trim())
     }
-    if (isConfirmed) return toast('提交成功', 4000)
+    if (isConfirmed) {
+      confirmedMs = performance.now()
+      return toast('提交成功', CONFIRMATION_MS)
+    }
     order.order_id = order_no
     order.orderShow = true
   }

@@ -47,7 +47,7 @@ export function makeBridge({ backHooks, isSeen, onStarted, onMessage }: BridgeOw
     },
     setStorage,
     readSavedFile: readFile,
-    navigateTo: (path, query, options) => void (isSeen() && navigateTo(path, copy(query), options)),
+    navigateTo: async (path, query, options) => isSeen() && navigateTo(path, copy(query), options),
     redirectTo: (path, query) => void (isSeen() && redirectTo(path, copy(query))),
     navigateBack: (delta) => void navigateBack(delta),
     reportStarted: onStarted,
