@@ -119,6 +119,17 @@ test.each([
   },
 )
 
+test('an order that was paid just before its payment code was closed still shows its code', async () => {
+  server.orderCheck.mockImplementationOnce(unpaid).mockImplementation(paid)
+  const order = await startPayment()
+  await vi.advanceTimersByTimeAsync(500)
+  order.closeWayPopup()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([toasts(), order.orderShow.value]).toEqual([['支付成功'], true])
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(server.orderCheck).toHaveBeenCalledTimes(2)
+})
+
 test('after the page was closed no check and no message follows, even if the running check fails', async () => {
   let fail = (_answer: unknown) => {}
   server.orderCheck

@@ -2,6 +2,7 @@ import { computed, onScopeDispose, reactive, toRefs } from 'vue'
 import { latest } from '@/base/latest'
 import { navigateBack, pageOverlays } from '@/kit'
 import { type ApiFailure, errorMessage, isSignedOut, isUnanswered, NETWORK_ERROR } from '@/net/apiResult'
+import type { AskOptions } from '@/net/ask'
 import { ask } from '@/app'
 
 declare module '@/net/apiTypes' {
@@ -166,12 +167,17 @@ export function useOrderFlow(options: OrderOptions) {
       }
     })
 
-  /** Checks the order repeatedly until it is paid or refused, or its popup is closed. */
+  /**
+   * Checks the order repeatedly until it is paid or refused, or its popup is closed. Closing the popup between two checks
+   * causes a last one, because the customer may have paid just before.
+   */
   async function waitForPayment(order_no: string) {
-    const { isCurrent: isWaiting } = payment.next()
-    while (isWaiting()) {
+    const { isCurrent: isWaiting, signal } = payment.next()
+    while (isPageOpen) {
       // Sends no request while another page is on top, for example the sign-in. The customer may still be paying.
-      const check: PaymentCheck = isSeen() ? await orderCheck(order_no) : { is: 'unpaid' }
+      const check: PaymentCheck = isSeen()
+        ? await orderCheck(order_no, { isQuiet: !isWaiting() })
+        : { is: 'unpaid' }
       if (!isPageOpen) return
       if (check.is === 'paid') {
         // Show the paid order even if staff closed its payment code or started another order during this check.
@@ -185,10 +191,13 @@ export function useOrderFlow(options: OrderOptions) {
         if (isWaiting()) closePayment()
         return toast(check.msg)
       }
-      if (check.is === 'failed') return
+      if (check.is === 'failed' || !isWaiting()) return
       // This toast replaces the one of the API client, whose mask would block the popup after each failed check.
-      if (check.is === 'unknown' && isWaiting()) toast(NETWORK_ERROR)
-      await new Promise((resolve) => setTimeout(resolve, CHECK_INTERVAL_MS))
+      if (check.is === 'unknown') toast(NETWORK_ERROR)
+      await new Promise((resolve) => {
+        setTimeout(resolve, CHECK_INTERVAL_MS)
+        signal.addEventListener('abort', resolve)
+      })
     }
   }
 
@@ -233,8 +242,8 @@ export type OrderFlow = ReturnType<typeof useOrderFlow>
 
 type PaymentCheck = { is: 'paid' | 'unpaid' | 'unknown' | 'failed' } | { is: 'refused'; msg: string }
 
-async function orderCheck(order_no: string): Promise<PaymentCheck> {
-  const answer = await ask('orderCheck', { id: order_no })
+async function orderCheck(order_no: string, options: AskOptions): Promise<PaymentCheck> {
+  const answer = await ask('orderCheck', { id: order_no }, options)
   if (answer.ok) return { is: answer.data?.status === 1 ? 'paid' : 'unpaid' }
   if (isSignedOut(answer)) return { is: 'unpaid' }
   if (answer.reason === 'refused') return { is: 'refused', msg: answer.msg || FAILED }
