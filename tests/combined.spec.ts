@@ -174,12 +174,13 @@ test('one share contains exterior and interior', async ({ page, openPage, shop }
   await loaded()
   await expect(page.locator('[data-route="pages/v2/appearance_share_2"]')).toHaveCount(0)
 
-  // If the upload of its pictures is refused, the original scheme is shared, and staff see the reason.
+  // If the upload of its pictures is refused, staff see the reason and decide whether to share the original scheme.
   await expect(button('回到外观')).toBeVisible()
   await shop.refuse('receiveShareZip', 0, '空间已满')
   await button('分享').click()
-  await expect(editor.getByRole('alert').filter({ hasText: '空间已满' })).toBeVisible({ timeout: LOADING_MS })
+  await expect(editor.getByText('空间已满')).toBeVisible({ timeout: LOADING_MS })
   await expect(page.locator('[data-route="pages/v2/appearance_share_2"]')).toHaveCount(0)
+  await button('继续分享').click()
   await isOpen(page, 'pages/v2/appearance_share_2')
   const plain = JSON.parse((await shop.records<{ content: string }>('shares'))[2]!.content)
   expect(plain.content_interior.image_path).toContain('/product/')

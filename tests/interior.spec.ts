@@ -274,22 +274,38 @@ test('a saved look is listed in 我的方案 and shared without a new record', a
   expect(await shop.records('shares')).toHaveLength(1)
 })
 
-test('a plan without parts has a plan list that can be ordered', async ({ page, shop, openCar }) => {
-  const editor = await openCar()
-  await editor.getByRole('tab', { name: '微改' }).tap()
-  await expect(schemes(editor)).toHaveCount(2)
-  await button(editor, '展开').tap()
-  await button(editor, '清单').tap()
-  await button(editor, '超纤皮').tap()
-  await button(editor, '生成订单').tap()
-  const order = page.locator('[data-route="pages/v2/planShare"]')
-  await expect(order.getByText('车型：岸澜 TE 2026款')).toBeVisible()
-  const orders = () => shop.records<{ share_id: number }>('orders')
-  await expect.poll(orders).toHaveLength(1)
-  const [share] = await shop.records<{ id: number }>('shares')
-  expect((await orders())[0]!.share_id).toBe(share!.id)
-  await page.goBack()
-  await isOn(button(editor, '超纤皮'))
+test.describe('on a first visit', () => {
+  test.use({ serviceWorkers: 'block' })
+
+  test('a plan without parts has a plan list that can be ordered, once', async ({ page, shop, openCar }) => {
+    const editor = await openCar()
+    await editor.getByRole('tab', { name: '微改' }).tap()
+    await expect(schemes(editor)).toHaveCount(2)
+    await button(editor, '展开').tap()
+    await button(editor, '清单').tap()
+    await button(editor, '超纤皮').tap()
+    let load = () => {}
+    const isLoading = new Promise<void>((resolve) => {
+      void page.route('**/planShare-*.js', async (route) => {
+        resolve()
+        await new Promise<void>((resume) => (load = resume))
+        await route.continue()
+      })
+    })
+    await button(editor, '生成订单').tap()
+    await isLoading
+    // Catches a second tap, which would place another order.
+    await expect(editor.getByRole('status')).toBeVisible()
+    load()
+    const order = page.locator('[data-route="pages/v2/planShare"]')
+    await expect(order.getByText('车型：岸澜 TE 2026款')).toBeVisible()
+    const orders = () => shop.records<{ share_id: number }>('orders')
+    await expect.poll(orders).toHaveLength(1)
+    const [share] = await shop.records<{ id: number }>('shares')
+    expect((await orders())[0]!.share_id).toBe(share!.id)
+    await page.goBack()
+    await isOn(button(editor, '超纤皮'))
+  })
 })
 
 test('failures show a message, and the next tap works', async ({ page, shop, openCar }) => {

@@ -153,6 +153,9 @@ test('if the interior’s pictures can’t be uploaded, staff are asked before a
   await list
   expect([dialogs.length, openedPages.length, toasts]).toEqual([2, 2, ['空间不足']])
 
+  // After an ended session or the back key there is no question.
+  next.sendLook = () => refusedResult('请先登录', -1)
+  await goShare(0)
   for (const step of ['sendLook', 'editShare']) {
     const upload = held()
     next[step] = async (real) => (await upload.step(real, {}), refusedResult('空间不足'))

@@ -10,7 +10,7 @@ import { type ExteriorShareContent, vrShareContent } from '@/features/share/cont
 import { sharePageLink, shopContact } from '@/features/share/routes'
 import { shareService } from '@/features/share/service'
 import type { Ask } from '@/net/ask'
-import { type ApiFailure, type ApiResult, errorMessage } from '@/net/apiResult'
+import { type ApiFailure, type ApiResult, errorMessage, isSignedOut } from '@/net/apiResult'
 import type { UserInfo } from '@/net/types'
 import type { CombinedEdition } from './editions'
 
@@ -112,6 +112,8 @@ export function useCombinedShare(deps: CombinedShareDeps) {
    * decide whether to use its poster anyway. A list shows the interior without the share, so it opens after a message.
    */
   async function canOpenWithoutLook(task: Task, shareType: 0 | 1, failure: ApiFailure): Promise<boolean> {
+    // After signing in again, staff can share the look with its pictures.
+    if (isSignedOut(failure)) return false
     const message = errorMessage(failure, NOT_SAVED)
     if (shareType === 0) {
       task.closeLoading()
