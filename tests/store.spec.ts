@@ -137,6 +137,7 @@ test('a profile isn’t saved if the upload of its new avatar is refused', async
 
 for (const { after, route = 'index', leave } of [
   { after: 'editing has ended', leave: '取消' },
+  { after: 'the back key was pressed', leave: undefined },
   { after: 'another panel was opened', leave: '账号设置' },
   { after: 'the code for the phone was opened', route: 'userUpdate', leave: '扫码修改' },
 ])
@@ -151,8 +152,10 @@ for (const { after, route = 'index', leave } of [
       await field(page, '门店定位').tap()
     } else await button(page, '选择定位').tap()
     await expect(page.getByText('定位中')).toBeVisible()
-    await button(page, leave).tap()
+    if (leave) await button(page, leave).tap()
+    else await page.goBack()
     await expect(page.getByText('定位中')).toBeHidden()
+    await isOpen(page, `pages/user/${route}`)
     await page.evaluate('find(), new Promise(requestAnimationFrame)')
     await expect(page.locator('iframe')).toHaveCount(0)
   })

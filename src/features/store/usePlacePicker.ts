@@ -13,9 +13,13 @@ export interface Place {
 
 const FAILURES = { 2: '请开启设备定位', 22: '获取定位权限失败，请允许获取定位' }
 
-/** A full-screen map for choosing a location. It starts at the device's position. The back key closes it. */
+/**
+ * A full-screen map for choosing a location. It starts at the device's position. The back key closes it, or ends the
+ * search for the position.
+ */
 export function usePlacePicker(pick: (place: Place) => void) {
   const address = ref<string>()
+  const isLocating = ref(false)
   const locating = latest()
   onScopeDispose(locating.cancel)
 
@@ -23,6 +27,7 @@ export function usePlacePicker(pick: (place: Place) => void) {
     const { isCurrent, signal } = locating.next()
     const closeLoading = showLoading({ title: '定位中' })
     signal.addEventListener('abort', closeLoading)
+    isLocating.value = true
     try {
       const { latitude, longitude } = await getPosition()
       if (!isCurrent()) return
@@ -33,6 +38,7 @@ export function usePlacePicker(pick: (place: Place) => void) {
       if (isCurrent()) showToast({ title: FAILURES[(failure as LocationFailure).code], durationMs: 2000 })
     } finally {
       closeLoading()
+      if (isCurrent()) isLocating.value = false
     }
   }
 
@@ -47,9 +53,10 @@ export function usePlacePicker(pick: (place: Place) => void) {
   /** Closes the map, or cancels opening it while the position is being determined. */
   function close() {
     locating.cancel()
+    isLocating.value = false
     address.value = undefined
   }
-  useBackKey(() => !!address.value, close)
+  useBackKey(() => isLocating.value || !!address.value, close)
 
   return { address, open, handleMessage, close }
 }

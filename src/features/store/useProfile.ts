@@ -109,6 +109,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
 
   const { isAdding, add } = usePhotoUploads()
   async function addPhoto() {
+    place.close()
     const { signal } = currentEdit
     if (edition.pictures === 'list') {
       const photo = await add((file) => uploadPicture(file, signal))
@@ -120,6 +121,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
   }
 
   async function deletePhoto(index: number) {
+    place.close()
     const photo = photos.value[index]
     if (await confirmDeletion()) photos.value = photos.value.filter((other) => other !== photo)
   }

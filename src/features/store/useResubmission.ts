@@ -55,6 +55,7 @@ export function useResubmission() {
 
   const { isAdding, add } = usePhotoUploads()
   async function addPhoto() {
+    place.close()
     const replaces = !newPhotos.value && oldPhotos.value.length > 0
     if (replaces && !(await showModal({ title: '提示', content: '上传新图片将清空旧图片' }))) return
     const photo = await add(uploadPicture)
@@ -62,6 +63,7 @@ export function useResubmission() {
   }
 
   async function deletePhoto(index: number) {
+    place.close()
     const photo = newPhotos.value?.[index]
     if (await confirmDeletion()) newPhotos.value = newPhotos.value?.filter((other) => other !== photo)
   }
