@@ -204,25 +204,14 @@ test('an offline order whose payment got no response is continued, another share
 })
 
 const lost = noResponse({ isReported: true })
+const refused = refusedResult('系统繁忙')
 const CONTINUES = '没有收到服务器的确认。请直接在本页再次提交，会继续同一笔订单。'
 const CHECK_FIRST = '请先核对订单，这笔订单不存在或已取消时再重新提交，以免重复下单。'
 test.each([
-  [
-    'refused again',
-    refusedResult('系统繁忙'),
-    refusedResult('订单已关闭'),
-    [`订单已关闭\n${CHECK_FIRST}`],
-    '20262',
-  ],
+  ['refused again', refused, refusedResult('已关闭'), [`已关闭\n${CHECK_FIRST}`], '20262'],
   ['refused after no response', lost, refusedResult(), [CONTINUES, CHECK_FIRST], '20262'],
-  ['lost after a refusal', refusedResult('系统繁忙'), lost, [CONTINUES], '20261'],
-  [
-    'refused because the session ended',
-    refusedResult('系统繁忙'),
-    refusedResult('请先登录', -1),
-    [],
-    '20261',
-  ],
+  ['lost after a refusal', refused, lost, [CONTINUES], '20261'],
+  ['refused because the session ended', refused, refusedResult('', -1), [], '20261'],
 ])(
   'if the retry of an offline payment is %s, staff are told what the next tap does',
   async (_name, first, retry, dialogs, next) => {

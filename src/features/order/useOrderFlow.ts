@@ -173,6 +173,7 @@ export function useOrderFlow(options: OrderOptions) {
    */
   async function waitForPayment(order_no: string) {
     const { isCurrent: isWaiting, signal } = payment.next()
+    const closed = new Promise((resolve) => signal.addEventListener('abort', resolve))
     while (isPageOpen) {
       // Sends no request while another page is on top, for example the sign-in. The customer may still be paying.
       const check: PaymentCheck = isSeen()
@@ -194,10 +195,7 @@ export function useOrderFlow(options: OrderOptions) {
       if (check.is === 'failed' || !isWaiting()) return
       // This toast replaces the one of the API client, whose mask would block the popup after each failed check.
       if (check.is === 'unknown') toast(NETWORK_ERROR)
-      await new Promise((resolve) => {
-        setTimeout(resolve, CHECK_INTERVAL_MS)
-        signal.addEventListener('abort', resolve)
-      })
+      await Promise.race([closed, new Promise((resolve) => setTimeout(resolve, CHECK_INTERVAL_MS))])
     }
   }
 
