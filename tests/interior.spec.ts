@@ -294,7 +294,7 @@ test.describe('on a first visit', () => {
     })
     await button(editor, '生成订单').tap()
     await isLoading
-    // Catches a second tap, which would place another order.
+    // The overlay catches a second tap, which would place another order.
     await expect(editor.getByRole('status')).toBeVisible()
     load()
     const order = page.locator('[data-route="pages/v2/planShare"]')

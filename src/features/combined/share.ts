@@ -96,7 +96,7 @@ export function useCombinedShare(deps: CombinedShareDeps) {
     const sent = await archive.send(task, id, packed)
     if (!task.isCurrent()) return
     if (!sent.ok) return sent
-    return service.replace(id, {
+    const saved = await service.replace(id, {
       ...content,
       content_interior: {
         ...vrShareContent(),
@@ -105,6 +105,7 @@ export function useCombinedShare(deps: CombinedShareDeps) {
         image_path: viewFolder(sent.data.image_path, 0),
       },
     })
+    return task.isCurrent() ? saved : undefined
   }
 
   /**
@@ -187,7 +188,7 @@ export function useCombinedShare(deps: CombinedShareDeps) {
         if (!stored.ok) return task.stop(errorMessage(stored))
         if (interiorEditor && interiorPart?.diyLook) {
           const added = await addLook(task, stored.data, content, interiorEditor, interiorPart.diyLook)
-          if (!added || !task.isCurrent()) return
+          if (!added) return
           if (!added.ok && !(await canOpenWithoutLook(task, shareType, added))) return
           if (!task.isCurrent()) return
         }

@@ -84,12 +84,15 @@ export function useOrderFlow(options: OrderOptions) {
     payment.cancel()
   })
 
+  /** When "提交成功" appeared. While it is shown, further taps are ignored: they were meant for the same order. */
+  let confirmedMs = -Infinity
+
   /**
    * Runs one step. Until it has ended further calls are ignored, and the loading overlay keeps the page open. Otherwise
    * staff could leave, open it again and place a second order before they know about the first one.
    */
   async function runExclusive(work: () => Promise<void>) {
-    if (order.isBusy) return
+    if (order.isBusy || performance.now() - confirmedMs < CONFIRMATION_MS) return
     order.isBusy = true
     const closeLoading = showLoading({ title: '正在提交订单信息...', mask: true })
     try {
@@ -109,12 +112,8 @@ export function useOrderFlow(options: OrderOptions) {
   const warnOfOrder = (content: string) =>
     void showModal({ title: '订单可能已提交', content, showCancel: false, confirmText: '知道了' })
 
-  /** When "提交成功" appeared. While it is shown, further taps are ignored: they were meant for the same order. */
-  let confirmedMs = -Infinity
-
   const makeOrder = (share_id: number | string | false) =>
     runExclusive(async () => {
-      if (performance.now() - confirmedMs < CONFIRMATION_MS) return
       if (unfinished?.share_id === share_id) return payOffline(unfinished)
       const created = await ask('makeOrder', { share_id, remark: '' })
       if (!created.ok) return isOutcomeUnknown(created) ? warnOfOrder(MAY_EXIST) : showError(created)
@@ -169,7 +168,7 @@ export function useOrderFlow(options: OrderOptions) {
 
   /**
    * Checks the order repeatedly until it is paid or refused, or its popup is closed. Closing the popup between two checks
-   * causes a last one, because the customer may have paid just before.
+   * causes a last one, because the customer may have paid just before. A network error is not shown for that one.
    */
   async function waitForPayment(order_no: string) {
     const { isCurrent: isWaiting, signal } = payment.next()
